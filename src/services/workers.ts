@@ -1,0 +1,140 @@
+import { availableParallelism } from "node:os";
+import { join } from "node:path";
+import {
+	MessageChannel,
+	type MessagePort,
+	parentPort,
+	receiveMessageOnPort,
+	Worker,
+} from "node:worker_threads";
+import { applicationRoot } from "./applicationRoot.ts";
+
+/**
+ * Work on many items, on all cores. `name.worker.ts` says what happens to one item:
+ *
+ *     answerItems((item: Item) => result);
+ *
+ * and its caller gets the results in the order of the items. An item whose work throws rejects the
+ * whole call, so workers return failures as records.
+ */
+interface Start {
+	port: MessagePort;
+	signal: SharedArrayBuffer;
+}
+
+interface Answer {
+	index: number;
+	result?: unknown;
+	error?: string;
+}
+
+function workerScript(name: string): string {
+	return join(applicationRoot, "dist", "workers", `${name}.js`);
+}
+
+/** Starts the threads; each takes its next item as soon as it has finished one. */
+function startThreads(name: string, items: readonly unknown[], signal: SharedArrayBuffer) {
+	const count = Math.min(items.length, availableParallelism());
+	let next = 0;
+	const threads = Array.from({ length: count }, () => {
+		const { port1, port2 } = new MessageChannel();
+		const worker = new Worker(workerScript(name));
+		worker.postMessage({ port: port2, signal } satisfies Start, [port2]);
+		return { worker, port: port1 };
+	});
+	const giveNext = (port: MessagePort) => {
+		if (next >= items.length) return;
+		port.postMessage({ index: next, item: items[next] });
+		next += 1;
+	};
+	for (const { port } of threads) giveNext(port);
+	return { threads, giveNext };
+}
+
+export async function mapOnAllCores<Item, Result>(
+	name: string,
+	items: readonly Item[],
+	onResult: (result: Result, index: number) => void = () => {},
+): Promise<Result[]> {
+	if (items.length === 0) return [];
+	const results = new Array<Result>(items.length);
+	const { threads, giveNext } = startThreads(name, items, new SharedArrayBuffer(4));
+	try {
+		await new Promise<void>((resolve, reject) => {
+			let missing = items.length;
+			for (const { worker, port } of threads) {
+				worker.on("error", reject);
+				port.on("message", (answer: Answer) => {
+					if (answer.error !== undefined) return reject(new Error(answer.error));
+					giveNext(port);
+					const result = answer.result as Result;
+					results[answer.index] = result;
+					onResult(result, answer.index);
+					missing -= 1;
+					if (missing === 0) resolve();
+				});
+			}
+		});
+	} finally {
+		for (const { worker, port } of threads) {
+			port.close();
+			void worker.terminate();
+		}
+	}
+	return results;
+}
+
+/** The same for callers that must not return before the work is done: this thread sleeps meanwhile. */
+export function mapOnAllCoresSync<Item, Result>(
+	name: string,
+	items: readonly Item[],
+	onResult: (result: Result, index: number) => void = () => {},
+): Result[] {
+	if (items.length === 0) return [];
+	const results = new Array<Result>(items.length);
+	const signal = new SharedArrayBuffer(4);
+	const answered = new Int32Array(signal);
+	const { threads, giveNext } = startThreads(name, items, signal);
+	try {
+		let missing = items.length;
+		while (missing > 0) {
+			const seen = Atomics.load(answered, 0);
+			for (const { port } of threads) {
+				const received: { message: Answer } | undefined = receiveMessageOnPort(port);
+				if (!received) continue;
+				const { index, result, error } = received.message;
+				if (error !== undefined) throw new Error(error);
+				giveNext(port);
+				results[index] = result as Result;
+				onResult(result as Result, index);
+				missing -= 1;
+			}
+			if (missing > 0) Atomics.wait(answered, 0, seen);
+		}
+	} finally {
+		for (const { worker, port } of threads) {
+			port.close();
+			void worker.terminate();
+		}
+	}
+	return results;
+}
+
+/** The worker's side of the two functions above. */
+export function answerItems<Item, Result>(work: (item: Item) => Result | Promise<Result>): void {
+	parentPort?.once("message", ({ port, signal }: Start) => {
+		const answered = new Int32Array(signal);
+		const answer = (message: Answer) => {
+			port.postMessage(message);
+			Atomics.add(answered, 0, 1);
+			Atomics.notify(answered, 0);
+		};
+		port.on("message", async ({ index, item }: { index: number; item: Item }) => {
+			try {
+				answer({ index, result: await work(item) });
+			} catch (error) {
+				answer({ index, error: error instanceof Error ? error.message : String(error) });
+			}
+		});
+	});
+}
