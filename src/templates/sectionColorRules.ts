@@ -1,0 +1,12 @@
+export type SectionColorRole = "red" | "yellow" | "purple" | "white_or_grey";
+
+const colorRules: [SectionColorRole, RegExp][] = [
+	["red", /intro|chorus|hook/i],
+	["yellow", /part|verse|instrumental/i],
+	["purple", /acap|break|special/i],
+];
+
+/** The colour of a section by the words in its name; the first rule that hits wins. */
+export function sectionColorRole(sectionName: string): SectionColorRole {
+	return colorRules.find(([, words]) => words.test(sectionName))?.[0] ?? "white_or_grey";
+}

@@ -1,0 +1,78 @@
+import { describe, expect, test } from "vitest";
+import { createGigLoomTemplateProfile, GIG_LOOM_TEMPLATE_PROFILE } from "./gigLoomAbletonTemplateProfile.ts";
+import { sectionColorRole } from "./sectionColorRules.ts";
+import { applyTemplateRoutingUpdate, createDefaultTemplateRoutingConfig } from "./templateRoutingConfig.ts";
+
+const config = createDefaultTemplateRoutingConfig();
+
+test("a new project routes every slot to groups, tracks, buses and outputs that the template has", () => {
+	const names = (entries: { name: string }[]) => entries.map(({ name }) => name);
+	const groups = names(config.stemGroups);
+	const tracks = names(config.technicalTracks);
+	const targets = [
+		...config.stemSlotRouting.map((route) => [route.targetGroupName, groups]),
+		...config.stemSlotRouting.map((route) => [route.fallbackGroupName, groups]),
+		...config.stemSlotRouting.map((route) => [route.targetTrackName, tracks]),
+		...config.stemSlotRouting.map((route) => [route.fallbackTrackName, tracks]),
+		...config.stemSlotRouting.map((route) => [route.targetBusTrack, names(config.busTracks)]),
+		...config.stemSlotRouting.map((route) => [route.output, GIG_LOOM_TEMPLATE_PROFILE.outputs]),
+	] as const;
+	expect(targets.filter(([name, known]) => name !== null && !known?.includes(name))).toEqual([]);
+	expect(config.stemSlotRouting).toHaveLength(19);
+	expect(config.stemSlotRouting.filter(({ required }) => required).map(({ stemSlot }) => stemSlot)).toEqual([
+		"Drums",
+		"Bass",
+		"Click",
+		"LTC",
+	]);
+});
+
+test("a new project starts with the required tracks on and the outputs of click, cue, timecode and buses", () => {
+	const planned = config.technicalTracks.filter(({ status }) => status === "planned");
+	expect(planned.map(({ name }) => name)).toEqual(["SECTIONS +CC", "11 CLICK", "12 CUE", "8 LTC TIMECODE"]);
+	expect(config.technicalTracks).toHaveLength(16);
+	const [, click, cue, timecode] = planned;
+	expect(config.outputRouting).toEqual({
+		click: click?.output,
+		cue: cue?.output,
+		ltc: timecode?.output,
+		...Object.fromEntries(config.busTracks.map(({ role, output }) => [role, output])),
+	});
+	expect(config.stemGroups.filter(({ enabled }) => !enabled)).toMatchObject([
+		{ name: "LISTEN ONLY", laneNames: ["Listen 1", "Listen 2"] },
+	]);
+});
+
+test("a changed copy of the profile or a configuration leaves the original alone", () => {
+	const copy = createGigLoomTemplateProfile();
+	copy.stemGroups[0]?.laneNames.push("Percussion");
+	config.stemGroups[0]?.laneNames.push("Percussion");
+	expect(GIG_LOOM_TEMPLATE_PROFILE.stemGroups[0]?.laneNames).toHaveLength(5);
+});
+
+describe("an update counts and names the lanes anew", () => {
+	const [drums] = createDefaultTemplateRoutingConfig().stemGroups;
+	test.each([
+		["DRUMS", 0, [], ["Drums 1"]],
+		["DRUMS", Number.NaN, [], ["Drums 1"]],
+		["STRINGS", 3, ["Violin"], ["Violin", "Lane 2", "Lane 3"]],
+		["BASS", 1, ["Sub", "Growl"], ["Sub"]],
+	])("%s with %d lanes named %j", (name, laneCount, laneNames, expected) => {
+		if (!drums) throw new Error("The profile has no stem groups.");
+		const updated = applyTemplateRoutingUpdate(config, {
+			stemGroups: [{ ...drums, name, laneCount, laneNames }],
+		});
+		expect(updated.stemGroups).toMatchObject([{ laneCount: expected.length, laneNames: expected }]);
+		expect(updated.technicalTracks).toBe(config.technicalTracks);
+	});
+});
+
+test.each([
+	["Pre-Chorus", "red"],
+	["Chorus Break", "red"],
+	["VERSE 2", "yellow"],
+	["Breakdown", "purple"],
+	["Bridge", "white_or_grey"],
+])("the section %s is %s", (name, color) => {
+	expect(sectionColorRole(name)).toBe(color);
+});
