@@ -6,18 +6,17 @@ import { applyTemplateRoutingUpdate, createDefaultTemplateRoutingConfig } from "
 const config = createDefaultTemplateRoutingConfig();
 
 test("a new project routes every slot to groups, tracks, buses and outputs that the template has", () => {
-	const names = (entries: { name: string }[]) => entries.map(({ name }) => name);
-	const groups = names(config.stemGroups);
-	const tracks = names(config.technicalTracks);
-	const targets = [
-		...config.stemSlotRouting.map((route) => [route.targetGroupName, groups]),
-		...config.stemSlotRouting.map((route) => [route.fallbackGroupName, groups]),
-		...config.stemSlotRouting.map((route) => [route.targetTrackName, tracks]),
-		...config.stemSlotRouting.map((route) => [route.fallbackTrackName, tracks]),
-		...config.stemSlotRouting.map((route) => [route.targetBusTrack, names(config.busTracks)]),
-		...config.stemSlotRouting.map((route) => [route.output, GIG_LOOM_TEMPLATE_PROFILE.outputs]),
-	] as const;
-	expect(targets.filter(([name, known]) => name !== null && !known?.includes(name))).toEqual([]);
+	const namesOrNone = (entries: { name: string }[]) => [null, ...entries.map(({ name }) => name)];
+	const groups = namesOrNone(config.stemGroups);
+	const tracks = namesOrNone(config.technicalTracks);
+	for (const route of config.stemSlotRouting) {
+		expect(groups).toContain(route.targetGroupName);
+		expect(groups).toContain(route.fallbackGroupName);
+		expect(tracks).toContain(route.targetTrackName);
+		expect(tracks).toContain(route.fallbackTrackName);
+		expect(namesOrNone(config.busTracks)).toContain(route.targetBusTrack);
+		expect([null, ...GIG_LOOM_TEMPLATE_PROFILE.outputs]).toContain(route.output);
+	}
 	expect(config.stemSlotRouting).toHaveLength(19);
 	expect(config.stemSlotRouting.filter(({ required }) => required).map(({ stemSlot }) => stemSlot)).toEqual([
 		"Drums",
