@@ -1,0 +1,41 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import {
+	buildDebugDir,
+	buildM4lDir,
+	buildProofDir,
+	gigLoomRoot,
+	resolveLegacyPath,
+	resolveWritePath,
+} from "../core/projectLayout.ts";
+
+/** Finds a project's file by its name, also in projects whose files still lie side by side. */
+export function resolveReadPath(projectPath: string, fileName: string): string | null {
+	const places = [resolveWritePath(projectPath, fileName), resolveLegacyPath(projectPath, fileName)];
+	return places.find((place) => existsSync(place)) ?? null;
+}
+
+export function existsInGigLoom(projectPath: string, fileName: string): boolean {
+	return resolveReadPath(projectPath, fileName) !== null;
+}
+
+/** Null when the project has no such file; throws when it cannot be read. */
+export function readTextFromGigLoom(projectPath: string, fileName: string): string | null {
+	const path = resolveReadPath(projectPath, fileName);
+	return path === null ? null : readFileSync(path, "utf8");
+}
+
+/** Null when the project has no such file; throws when it cannot be read or is not JSON. */
+export function readJsonFromGigLoom(projectPath: string, fileName: string): unknown {
+	return JSON.parse(readTextFromGigLoom(projectPath, fileName) ?? "null");
+}
+
+export const resolveM4lDir = (projectPath: string) => existingDir(projectPath, buildM4lDir, "m4l");
+export const resolveProofDir = (projectPath: string) =>
+	existingDir(projectPath, buildProofDir, "proof-bundle");
+export const resolveDebugDir = (projectPath: string) => existingDir(projectPath, buildDebugDir, "debug");
+
+function existingDir(projectPath: string, newDir: (projectPath: string) => string, oldName: string): string {
+	const places = [newDir(projectPath), join(gigLoomRoot(projectPath), oldName)];
+	return places.find((place) => existsSync(place)) ?? newDir(projectPath);
+}
