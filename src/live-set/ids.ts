@@ -1,0 +1,114 @@
+import { collectTagValueInts } from "./tagBlocks.ts";
+
+/** Gives a new id on every call. */
+export type IdSource = () => number;
+
+/** One allocator serves all writers of a pass over a set, so that no two new elements share an id. */
+export interface IdAllocator extends IdSource {
+	/** The next id, without taking it. */
+	peekNext(): number;
+	/** The last id given; before the first call the highest of the set. */
+	peekMax(): number;
+}
+
+/** Elements whose `Value` is an id, besides the `Id` attributes of all elements. */
+const ID_ELEMENTS = ["Id", "LomId", "PointeeId", "ListId"];
+
+/** The attributes that can hold an id. */
+export type IdAttribute = "Id" | "Value" | "NoteId";
+
+/** Their `Id` is no identity: it says which return track or which scene they belong to. */
+const NUMBERED_BY_PLACE = new Set(["TrackSendHolder", "ClipSlot", "GroupTrackSlot"]);
+
+export function createIdAllocator(xml: string): IdAllocator {
+	let next = findMaxIdInUse(xml) + 1;
+	const allocate = () => {
+		next += 1;
+		return next - 1;
+	};
+	return Object.assign(allocate, { peekNext: () => next, peekMax: () => next - 1 });
+}
+
+/** The highest id of the set, 0 without any; the ids of notes count only within their clip. */
+export function findMaxIdInUse(xml: string): number {
+	let highest = 0;
+	for (const pattern of [/\bId="(\d+)"/g, /Id(?<=<(?:Lom|Pointee|List)?Id) Value="(\d+)"/g]) {
+		for (let match = pattern.exec(xml); match; match = pattern.exec(xml)) {
+			const id = Number(match[1]);
+			if (id > highest) highest = id;
+		}
+	}
+	return highest;
+}
+
+const NEXT_POINTEE_ID = /<NextPointeeId\s+Value="(-?\d+)"\s*(\/?)>/;
+
+export function readNextPointeeId(xml: string): number | undefined {
+	const value = NEXT_POINTEE_ID.exec(xml)?.[1];
+	return value === undefined ? undefined : Number(value);
+}
+
+/** Live refuses a set whose `NextPointeeId` is not above all its ids. */
+export function writeNextPointeeId(xml: string, value: number): string {
+	const id = Math.max(value || 1, 1);
+	return xml.replace(NEXT_POINTEE_ID, (_tag, _old, slash) => `<NextPointeeId Value="${id}"${slash && " /"}>`);
+}
+
+/**
+ * Replaces every number of a block that can be an id by what `renew` returns: the `Id` and `NoteId` of any
+ * element, and the `Value` of those that hold one. Values that are no whole numbers stay.
+ */
+export function replaceIds(
+	block: string,
+	renew: (id: number, element: string, attribute: IdAttribute) => number,
+): string {
+	const openingTag = /<([\w.:-]+)((?:[^<>"']|"[^"]*"|'[^']*')*)/g;
+	const idAttribute = /(?<=\s)(Id|Value|NoteId)="(-?\d+)"/g;
+	return block.replace(openingTag, (_tag, element: string, attributes: string) => {
+		const renewed = attributes.replace(idAttribute, (same: string, attribute: IdAttribute, id: string) => {
+			if (attribute === "Value" && !ID_ELEMENTS.includes(element)) return same;
+			if (attribute === "Id" && NUMBERED_BY_PLACE.has(element)) return same;
+			return `${attribute}="${renew(Number(id), element, attribute)}"`;
+		});
+		return `<${element}${renewed}`;
+	});
+}
+
+/**
+ * New ids for all ids of a block, in one map whatever they belong to, so that pointers follow their
+ * targets. 0 points to nothing and stays.
+ */
+export function collectIdRemapForBlock(block: string, allocate: IdSource): Map<number, number> {
+	const found: { id: number; turn: number }[] = [];
+	replaceIds(block, (id, element, attribute) => {
+		found.push({
+			id,
+			turn:
+				attribute === "Value" ? ID_ELEMENTS.indexOf(element) : attribute === "Id" ? -1 : ID_ELEMENTS.length,
+		});
+		return id;
+	});
+	const newIds = new Map<number, number>();
+	for (const { id } of found.sort((a, b) => a.turn - b.turn)) {
+		if (id !== 0 && !newIds.has(id)) newIds.set(id, allocate());
+	}
+	return newIds;
+}
+
+export function rewriteIdsWithMap(block: string, newIds: ReadonlyMap<number, number>): string {
+	return replaceIds(block, (id) => (id === 0 ? id : (newIds.get(id) ?? id)));
+}
+
+/** Numbers that occur more than once, each kind of id on its own. */
+export function findDuplicateIds(xml: string): { kind: string; value: number; count: number }[] {
+	const idAttributes = Array.from(xml.matchAll(/\bId="(-?\d+)"/g), (match) => Number(match[1]));
+	const kinds = ["LomId", "PointeeId", "ListId"].map((kind) => ({
+		kind,
+		ids: collectTagValueInts(xml, kind),
+	}));
+	return [{ kind: "Id", ids: idAttributes }, ...kinds].flatMap(({ kind, ids }) => {
+		const counts = new Map<number, number>();
+		for (const id of ids) counts.set(id, (counts.get(id) ?? 0) + 1);
+		return Array.from(counts, ([value, count]) => ({ kind, value, count })).filter(({ count }) => count > 1);
+	});
+}

@@ -1,0 +1,21 @@
+export interface TimeSignature {
+	numerator: number;
+	denominator: number;
+}
+
+const NUMERATORS = 99;
+const DENOMINATORS = [1, 2, 4, 8, 16];
+
+/** Live's number of a time signature: 99 numerators for each denominator. */
+export function encodeLiveTimeSignature(numerator: number, denominator: number): number {
+	const known = DENOMINATORS.includes(denominator) ? denominator : 4;
+	const beats = Math.min(Math.max(Math.trunc(numerator) || 4, 1), NUMERATORS);
+	return DENOMINATORS.indexOf(known) * NUMERATORS + beats - 1;
+}
+
+export function decodeLiveTimeSignature(value: number): TimeSignature | undefined {
+	const denominator = DENOMINATORS[Math.floor(value / NUMERATORS)];
+	return denominator && Number.isInteger(value)
+		? { numerator: (value % NUMERATORS) + 1, denominator }
+		: undefined;
+}

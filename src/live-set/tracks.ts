@@ -1,0 +1,78 @@
+import { decodeXml, findTagBlock, readAttrInt, readAttrValue, type TagBlock } from "./tagBlocks.ts";
+
+const TRACK_TYPES = ["MidiTrack", "AudioTrack", "GroupTrack", "ReturnTrack"] as const;
+export type TrackType = (typeof TRACK_TYPES)[number];
+
+/** One entry of the set's track list; `start` and `end` are positions in the whole set. */
+export interface TrackEntry {
+	type: TrackType;
+	start: number;
+	end: number;
+	xml: string;
+	/** As the set stores it, with XML's entities. */
+	name: string | undefined;
+	selfClosing: boolean;
+}
+
+export function findLiveSetMainTracksBlock(xml: string): TagBlock | undefined {
+	const liveSet = findTagBlock(xml, "LiveSet");
+	const tracks = liveSet && findTagBlock(liveSet.content, "Tracks");
+	return tracks && { ...tracks, start: liveSet.start + tracks.start, end: liveSet.start + tracks.end };
+}
+
+/**
+ * The tracks of the set in their order, groups before their members. Read them once for all edits of a
+ * stage: the positions hold until the edits are applied.
+ */
+export function collectTopLevelTracks(xml: string): TrackEntry[] {
+	const list = findLiveSetMainTracksBlock(xml);
+	if (!list || list.selfClosing) return [];
+	const { content, start: offset } = list;
+	const tracks: TrackEntry[] = [];
+	const opening = new RegExp(`<(${TRACK_TYPES.join("|")})(?=[\\s/>])`, "g");
+	for (let match = opening.exec(content); match; match = opening.exec(content)) {
+		const name = match[1];
+		const type = TRACK_TYPES.find((trackType) => trackType === name);
+		const track = type && findTagBlock(content, type, match.index);
+		if (!track) continue;
+		const { start, end, content: xml, selfClosing } = track;
+		tracks.push({
+			type,
+			start: offset + start,
+			end: offset + end,
+			xml,
+			name: getTrackName(xml),
+			selfClosing,
+		});
+		opening.lastIndex = end;
+	}
+	return tracks;
+}
+
+/** The name that Live shows. */
+export function getTrackName(track: string): string | undefined {
+	return (
+		readAttrValue(track, "EffectiveName") || readAttrValue(track, "UserName") || readAttrValue(track, "Name")
+	);
+}
+
+/** The first track of this name, written plainly or as the set stores it. */
+export function findTrackByName(
+	tracks: readonly TrackEntry[],
+	name: string,
+	type: TrackType | null = null,
+): TrackEntry | undefined {
+	const wanted = decodeXml(name).trim();
+	return tracks.find(
+		(track) => (!type || track.type === type) && decodeXml(track.name ?? "").trim() === wanted,
+	);
+}
+
+export function parseTrackId(track: string, type: TrackType = "AudioTrack"): number | undefined {
+	return readAttrInt(track, type, "Id");
+}
+
+/** The id of the group track that holds this track; -1 outside every group. */
+export function readTrackGroupId(track: string): number | undefined {
+	return readAttrInt(track, "TrackGroupId");
+}
