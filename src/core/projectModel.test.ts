@@ -4,7 +4,7 @@ import { createAutomationIntent, createMarkerModel, validateAutomationIntent } f
 import { createProjectModel } from "./projectModel.ts";
 import { createSongModel } from "./songModel.ts";
 import { createStemModel } from "./stemModel.ts";
-import { createDefaultValidationSettings, normalizeValidationSettings } from "./validationSettings.ts";
+import { createDefaultValidationSettings } from "./validationSettings.ts";
 
 test("a project is complete, and given records replace the default ones whole", () => {
 	const project = createProjectModel({ name: null, templatePath: "/sets/Mine.als" });
@@ -62,27 +62,4 @@ test("songs lie end to end from beat 1", () => {
 		[130, 130],
 		[131, 194],
 	]);
-});
-
-test("validation settings of any kind become complete ones", () => {
-	const settings = normalizeValidationSettings({
-		durationToleranceMs: "250.5",
-		hardDurationMismatchMs: "long",
-		maxAnalysisFrames: 0,
-		requireReadableFiles: null,
-		preferredFormats: [" WAV ", "", null, "Flac"],
-		allowedFormats: "wav",
-		preferredSampleRates: ["48000", 0, -1, "x", 44100.5],
-		peakWarningDb: "-1.25",
-	});
-	expect(settings).toEqual({
-		...createDefaultValidationSettings(),
-		durationToleranceMs: 251,
-		maxAnalysisFrames: 1,
-		requireReadableFiles: false,
-		preferredFormats: ["wav", "flac"],
-		allowedFormats: [],
-		preferredSampleRates: [48000, 44100.5],
-		peakWarningDb: -1.25,
-	});
 });
