@@ -1,0 +1,40 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { setApplicationFolders } from "./applicationPaths.ts";
+import { maskEmail, writeMainLog } from "./log.ts";
+
+let folder: string;
+beforeEach(() => {
+	folder = mkdtempSync(join(tmpdir(), "gigloom-log-"));
+	setApplicationFolders({ userData: folder, documents: folder });
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test("entries follow each other, each with its time, level and data", () => {
+	const file = join(folder, "logs", "gigloom.log");
+	expect(writeMainLog("info", "[build] started")).toEqual({ ok: true, file });
+	writeMainLog("error", "[build] failed", { song: "Über\nuns", code: 1 });
+	const time = String.raw`\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z`;
+	expect(readFileSync(file, "utf8")).toMatch(
+		new RegExp(
+			String.raw`^${time} \[info\] \[build\] started \n${time} \[error\] \[build\] failed \{"song":"Über\\nuns","code":1\}\n$`,
+		),
+	);
+});
+
+test("a log that cannot be written never breaks its caller", () => {
+	writeFileSync(join(folder, "logs"), "a file where the folder should be");
+	expect(writeMainLog("error", "lost")).toEqual({ ok: false, error: expect.any(String) });
+});
+
+test.each([
+	[null, "(none)"],
+	["  ", "(none)"],
+	["anna", "***"],
+	["@example.com", "***"],
+	[" anna@example.com ", "a***@example.com"],
+])("%j is logged as %s", (email, masked) => {
+	expect(maskEmail(email)).toBe(masked);
+});

@@ -1,0 +1,28 @@
+import { appendFileSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
+import { nowIso } from "../core/ids.ts";
+import { getAppConfig } from "./applicationPaths.ts";
+
+export type LogResult = { ok: true; file: string } | { ok: false; error: string };
+
+/** Appends one entry to the log file. Never throws: what is worth logging must go on without a log too. */
+export function writeMainLog(level: string, message: string, data?: unknown): LogResult {
+	try {
+		const { logsPath } = getAppConfig();
+		const file = join(logsPath, "gigloom.log");
+		mkdirSync(logsPath, { recursive: true });
+		appendFileSync(file, `${nowIso()} [${level}] ${message} ${data ? JSON.stringify(data) : ""}\n`);
+		return { ok: true, file };
+	} catch (error) {
+		return { ok: false, error: errorMessage(error) };
+	}
+}
+
+/** The form in which an e-mail address may stand in the log. */
+export function maskEmail(email: string | null | undefined): string {
+	const address = (email ?? "").trim();
+	if (!address) return "(none)";
+	const at = address.indexOf("@");
+	return at > 0 ? `${address[0]}***${address.slice(at)}` : "***";
+}
