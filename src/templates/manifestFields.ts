@@ -1,3 +1,4 @@
+import { isRecord } from "../core/isRecord.ts";
 import { DEFAULT_TEMPLATE_TARGET_ALIASES, type TargetAliases } from "./templateTargets.ts";
 
 /** A track, group or bus of a manifest with whatever it says of itself. */
@@ -45,10 +46,6 @@ export function manifestAliases(manifest: unknown): TargetAliases {
 	return Object.fromEntries(
 		Object.keys(aliases).map((target) => [target, manifestList(aliases, target).filter(isText)]),
 	);
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-	return typeof value === "object" && value !== null;
 }
 
 function memberOf(value: unknown, field: string): unknown {

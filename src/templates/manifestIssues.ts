@@ -11,6 +11,14 @@ export interface ManifestFinding {
 	details?: Record<string, unknown>;
 }
 
+export interface IssueLists {
+	missingRequiredItems: string[];
+	missingOptionalItems: string[];
+	mismatches: string[];
+	blockers: string[];
+	warnings: string[];
+}
+
 export interface IssueDetail {
 	code: string;
 	type: string;
@@ -38,7 +46,7 @@ export function manifestIssue({ code, ...facts }: ManifestFinding): Issue {
 }
 
 /** The messages of the issues, sorted by what they mean for the template; one issue can stand in several lists. */
-export function issueListsFromIssues(issues: Issue[]) {
+export function issueListsFromIssues(issues: Issue[]): IssueLists {
 	const messages = (belongs: (issue: Issue) => boolean) =>
 		issues.filter(belongs).map(({ message }) => message);
 	return {

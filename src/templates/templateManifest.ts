@@ -1,9 +1,10 @@
+import { isRecord } from "../core/isRecord.ts";
 import type { Issue } from "../core/issues.ts";
 import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
 import { type FindingStatus, findingStatus } from "./findings.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE } from "./gigLoomAbletonTemplateProfile.ts";
 import { TEMPLATE_MANIFEST_SCHEMA_VERSION } from "./manifestCompatibility.ts";
-import { isRecord, manifestText } from "./manifestFields.ts";
+import { manifestText } from "./manifestFields.ts";
 import { blocker, issueListsFromIssues, manifestIssue, warning } from "./manifestIssues.ts";
 import { DEFAULT_TEMPLATE_TARGET_ALIASES, type TargetAliases } from "./templateTargets.ts";
 

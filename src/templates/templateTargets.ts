@@ -17,10 +17,14 @@ export const DEFAULT_TEMPLATE_TARGET_ALIASES: TargetAliases = {
 	"BACKING VOCALS": ["BGV", "Backings"],
 };
 
-export type TargetResolution =
+export type ResolvedTarget =
 	| { resolved: true; matchType: "exact"; resolvedTargetName: string; matchedAlias: null }
-	| { resolved: true; matchType: "alias"; resolvedTargetName: string; matchedAlias: string }
-	| { resolved: false; matchType: "none"; resolvedTargetName: null; matchedAlias: null };
+	| { resolved: true; matchType: "alias"; resolvedTargetName: string; matchedAlias: string };
+
+export type TargetResolution =
+	ResolvedTarget | { resolved: false; matchType: "none"; resolvedTargetName: null; matchedAlias: null };
+
+export type ResolutionClass = "ok" | "alias_resolved" | "missing";
 
 /** The form in which target names are compared: case, width and separators make no difference. */
 export function normalizeTemplateTargetName(name: string): string {
@@ -53,9 +57,13 @@ export function resolveTarget(
 	return { resolved: false, matchType: "none", resolvedTargetName: null, matchedAlias: null };
 }
 
-const resolutionClasses = { exact: "ok", alias: "alias_resolved", none: "missing" } as const;
+const resolutionClasses: Record<TargetResolution["matchType"], ResolutionClass> = {
+	exact: "ok",
+	alias: "alias_resolved",
+	none: "missing",
+};
 
-export function classifyTargetResolution({ matchType }: TargetResolution) {
+export function classifyTargetResolution({ matchType }: TargetResolution): ResolutionClass {
 	return resolutionClasses[matchType];
 }
 
