@@ -246,7 +246,7 @@ function createReport(
 		requiredExistingTargets: isSimpleBase
 			? []
 			: resolutionDetails.filter(({ matchType }) => matchType === "exact").map(({ expected }) => expected),
-		writerCreatedTargets: isSimpleBase ? SIMPLE_BASE_WRITER_TARGETS : [],
+		writerCreatedTargets: isSimpleBase ? [...SIMPLE_BASE_WRITER_TARGETS] : [],
 		optionalMissingTargets: entityNames(missingOptional),
 		missingBlockerTargets: entityNames(missingBlockers),
 		missingOptionalDetails: details(missingOptional),

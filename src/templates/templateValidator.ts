@@ -1,5 +1,6 @@
 import type { StemModel } from "../core/stemModel.ts";
 import type {
+	AutomationConfigEntry,
 	RoutingStemGroup,
 	RoutingTechnicalTrack,
 	StemSlotRoute,
@@ -90,22 +91,8 @@ export function validateTemplateRoutingConfig(
 		addOnce(isBlocking ? lines.blockers : lines.warnings, miscLine(miscUnrouted, isBlocking, isSimple));
 	}
 	checkLaneCounts(stems, routing, lines);
-
-	const wantsAutoTune = automationConfig.some(({ type, enabled }) => type === "auto_tune" && enabled);
-	if (
-		wantsAutoTune &&
-		!technicalTracks.some((track) => isOn(track) && track.role === "autotune_control_group")
-	) {
-		addOnce(lines.warnings, "AutoTune aktiviert, aber AUTO TUNE Track deaktiviert.");
-	}
-	const guide = routing.routes.get("Guide Vocals");
-	if (
-		guide?.targetType === "technical_track" &&
-		!isOn(trackOf(guide, routing)) &&
-		!isOn(routing.tracks.get("12 CUE"))
-	) {
-		addOnce(lines.warnings, "Guide Vocals Routing ohne Guide/Cue Track.");
-	}
+	checkAutoTune(automationConfig, technicalTracks, lines);
+	checkGuide(routing, lines);
 
 	return {
 		status: lines.blockers.length > 0 ? "blocker" : lines.warnings.length > 0 ? "warning" : "ok",
@@ -151,7 +138,8 @@ function checkRoutes(routing: Routing, usedSlots: Set<string>, isSimple: boolean
 		}
 	}
 	const misc = routing.routes.get("Misc");
-	if (!isSimple && misc?.targetGroupName === "LISTEN ONLY" && !isOn(groupOf(misc, routing))) {
+	const isListenOnly = misc?.targetType === "group" && misc.targetGroupName === "LISTEN ONLY";
+	if (!isSimple && isListenOnly && !isOn(groupOf(misc, routing))) {
 		addOnce(
 			warnings,
 			"Misc zeigt auf LISTEN ONLY, aber LISTEN ONLY ist deaktiviert. Aktiviere LISTEN ONLY oder route Misc auf Instrumental/FX/Ignore.",
@@ -205,6 +193,24 @@ function checkLaneCounts(stems: readonly RoutedStem[], routing: Routing, { warni
 				addOnce(warnings, `Lane Overflow bei ${song} in Gruppe ${group.name}: ${count}/${group.laneCount}`);
 			}
 		}
+	}
+}
+
+function checkAutoTune(
+	automation: AutomationConfigEntry[],
+	tracks: RoutingTechnicalTrack[],
+	{ warnings }: Lines,
+): void {
+	const isWanted = automation.some((entry) => entry.type === "auto_tune" && isOn(entry));
+	const hasTrack = tracks.some((track) => track.role === "autotune_control_group" && isOn(track));
+	if (isWanted && !hasTrack) addOnce(warnings, "AutoTune aktiviert, aber AUTO TUNE Track deaktiviert.");
+}
+
+function checkGuide(routing: Routing, { warnings }: Lines): void {
+	const route = routing.routes.get("Guide Vocals");
+	if (route?.targetType !== "technical_track") return;
+	if (!isOn(trackOf(route, routing)) && !isOn(routing.tracks.get("12 CUE"))) {
+		addOnce(warnings, "Guide Vocals Routing ohne Guide/Cue Track.");
 	}
 }
 
