@@ -134,14 +134,33 @@ export function collectTagValueInts(text: string, element: string, attribute = "
 		.map(Number);
 }
 
-/** Live and this program write one blank before each attribute. */
+/** The text with that attribute of the first element that has it set to a plain value. */
+export function writeAttrValue(
+	text: string,
+	element: string,
+	value: string | number | boolean,
+	attribute = "Value",
+): string {
+	const span = attrSpans(text, element, attribute).next().value;
+	return span ? text.slice(0, span.start) + escapeXmlAttr(value) + text.slice(span.end) : text;
+}
+
 function* attrValues(text: string, element: string, attribute: string): Generator<string, undefined> {
+	for (const { start, end } of attrSpans(text, element, attribute)) yield text.slice(start, end);
+}
+
+/** What stands between the attribute's quotes; Live and this program write one blank before its name. */
+function* attrSpans(
+	text: string,
+	element: string,
+	attribute: string,
+): Generator<{ start: number; end: number }, undefined> {
 	const opening = ` ${attribute}="`;
-	for (const { start, end, step } of tagsNamed(text, element)) {
-		if (step === -1) continue;
-		const tag = text.slice(start, end);
-		const at = tag.indexOf(opening);
-		if (at !== -1) yield tag.slice(at + opening.length, tag.indexOf('"', at + opening.length));
+	for (const { start: tagStart, end: tagEnd, step } of tagsNamed(text, element)) {
+		const at = step === -1 ? -1 : text.slice(tagStart, tagEnd).indexOf(opening);
+		if (at === -1) continue;
+		const start = tagStart + at + opening.length;
+		yield { start, end: text.indexOf('"', start) };
 	}
 }
 

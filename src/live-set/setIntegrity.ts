@@ -1,0 +1,133 @@
+import { existsSync, readFileSync } from "node:fs";
+import { sha256 } from "../services/digest.ts";
+import { unpackAlsXml } from "./setFile.ts";
+import { countTag, decodeXml } from "./tagBlocks.ts";
+import { collectTopLevelTracks, type TrackType } from "./tracks.ts";
+
+/** The playback profile whose layout the reference set has. */
+export const GOLD_PROFILE = "TIRMO_QX_PRE08_GOLD";
+
+const GOLD_REQUIRED_TRACKS = [
+	"BACKINGTRACKS + VI",
+	"DRUMS",
+	"INSTRUMENTAL",
+	"BACKGROUND VOCALS",
+	"BASS",
+	"LEAD VOCAL",
+	"LISTEN ONLY",
+	"SOUNDCHECK",
+	"11 CLICK",
+	"12 CUE",
+	"8 LTC TIMECODE",
+	"CLICK",
+	"Guide +GUIDE",
+	"Drums 1",
+	"Inst 1",
+	"BV 1",
+	"Bass 1",
+	"LV 1",
+];
+const GOLD_GROUP_COUNT = 13;
+
+/** The tracks of an empty Live set. */
+const STARTER_TRACKS = ["1-MIDI", "2-MIDI", "3-Audio", "4-Audio"];
+
+/** How the direct set writer names its tracks, one for each song. */
+const DIRECT_WRITER_PREFIX = "GIG LOOM - ";
+
+export interface FinalAlsIntegrity {
+	finalAlsPath: string | null;
+	defaultAlsPath: string | null;
+	profile: string;
+	finalFileHash: string | null;
+	defaultHash: string | null;
+	finalFileEqualsDefault: boolean | null;
+	groupTrackCount: number;
+	audioTrackCount: number;
+	midiTrackCount: number;
+	returnTrackCount: number;
+	audioClipCount: number;
+	defaultStarterTracksPresent: string[];
+	goldRequiredTracksPresent: string[];
+	missingRequiredGoldTracks: string[];
+	goldStructureDetected: boolean;
+	gigLoomPrefixTrackCount: number;
+	ok: boolean;
+	error: string | null;
+}
+
+/** Whether a set was really built, rather than copied from the default set, and has the reference layout. */
+export function inspectFinalAlsIntegrity({
+	finalAlsPath = null,
+	defaultAlsPath = null,
+	profile = GOLD_PROFILE,
+}: {
+	finalAlsPath?: string | null;
+	defaultAlsPath?: string | null;
+	profile?: string;
+}): FinalAlsIntegrity {
+	const integrity: FinalAlsIntegrity = {
+		finalAlsPath,
+		defaultAlsPath,
+		profile,
+		finalFileHash: null,
+		defaultHash: null,
+		finalFileEqualsDefault: null,
+		groupTrackCount: 0,
+		audioTrackCount: 0,
+		midiTrackCount: 0,
+		returnTrackCount: 0,
+		audioClipCount: 0,
+		defaultStarterTracksPresent: [],
+		goldRequiredTracksPresent: [],
+		missingRequiredGoldTracks: [],
+		goldStructureDetected: false,
+		gigLoomPrefixTrackCount: 0,
+		ok: false,
+		error: null,
+	};
+	if (!finalAlsPath || !existsSync(finalAlsPath)) return { ...integrity, error: "final_als_missing" };
+	try {
+		const data = readFileSync(finalAlsPath);
+		const xml = unpackAlsXml(data);
+		integrity.finalFileHash = sha256(data);
+		if (defaultAlsPath && existsSync(defaultAlsPath)) {
+			integrity.defaultHash = sha256(readFileSync(defaultAlsPath));
+			integrity.finalFileEqualsDefault = integrity.defaultHash === integrity.finalFileHash;
+		}
+		inspectTracks(integrity, xml);
+		integrity.ok =
+			!integrity.finalFileEqualsDefault && (profile !== GOLD_PROFILE || hasGoldLayout(integrity));
+	} catch (error) {
+		integrity.error = error instanceof Error && error.message ? error.message : "final_als_inspect_failed";
+	}
+	return integrity;
+}
+
+/** Looks at the tracks' own names: a stem may be called "Song 4-Audio.wav". */
+function inspectTracks(integrity: FinalAlsIntegrity, xml: string): void {
+	const tracks = collectTopLevelTracks(xml);
+	const count = (type: TrackType) => tracks.filter((track) => track.type === type).length;
+	integrity.groupTrackCount = count("GroupTrack");
+	integrity.audioTrackCount = count("AudioTrack");
+	integrity.midiTrackCount = count("MidiTrack");
+	integrity.returnTrackCount = count("ReturnTrack");
+	integrity.audioClipCount = countTag(xml, "AudioClip");
+
+	const names = tracks.map((track) => decodeXml(track.name ?? "").trim());
+	integrity.gigLoomPrefixTrackCount = names.filter((name) => name.startsWith(DIRECT_WRITER_PREFIX)).length;
+	integrity.defaultStarterTracksPresent = STARTER_TRACKS.filter((name) => names.includes(name));
+	if (integrity.profile !== GOLD_PROFILE) return;
+	integrity.goldRequiredTracksPresent = GOLD_REQUIRED_TRACKS.filter((name) => names.includes(name));
+	integrity.missingRequiredGoldTracks = GOLD_REQUIRED_TRACKS.filter((name) => !names.includes(name));
+	integrity.goldStructureDetected = integrity.missingRequiredGoldTracks.length === 0;
+}
+
+function hasGoldLayout(integrity: FinalAlsIntegrity): boolean {
+	return (
+		integrity.goldStructureDetected &&
+		integrity.groupTrackCount >= GOLD_GROUP_COUNT &&
+		integrity.defaultStarterTracksPresent.length === 0 &&
+		integrity.gigLoomPrefixTrackCount === 0
+	);
+}
