@@ -1,0 +1,204 @@
+import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
+import { createStemModel, type StemModel } from "../core/stemModel.ts";
+import { hashString, isAudioFile } from "../core/text.ts";
+import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
+import { groupBy } from "./groupBy.ts";
+import {
+	createKnownSongsIndex,
+	type KnownSong,
+	type KnownSongEntry,
+	matchKnownSong,
+} from "./knownSongsMatcher.ts";
+import { type ArrangementDescription, inferSongArrangementType } from "./songArrangement.ts";
+import {
+	buildSongGroupKey,
+	detectSongs,
+	type SongInfo,
+	TECHNICAL_SONG,
+	UNKNOWN_SONG,
+} from "./songDetector.ts";
+import type { ImportedArchive } from "./songFolders.ts";
+import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songGrouping.ts";
+
+export interface ImportedStem extends StemModel, ArrangementDescription {
+	songName: string;
+	songGroupKey: string;
+	/** The song name before its spelling was merged with another. */
+	originalParsedSongName?: string;
+}
+
+export interface SongGroup {
+	/** Normalised: the key of the song. */
+	songName: string;
+	/** What users read and export. */
+	title: string;
+	stems: ImportedStem[];
+	confidence: "green" | "yellow";
+	hints: GroupHint[];
+}
+
+export interface ImportResult {
+	status: "mapped";
+	/** In the order in which a file browser shows them; technical files without a song come last. */
+	songs: SongGroup[];
+	songCandidateCount: number;
+	technicalFileCount: number;
+	arrangementBySong: Map<string, ArrangementDescription>;
+	stems: ImportedStem[];
+	warnings: string[];
+	errors: string[];
+}
+
+export interface ImportOptions {
+	knownSongs?: readonly KnownSong[];
+	/** Extracted archives among the paths: their top-level files take the archive's name. */
+	archives?: readonly ImportedArchive[];
+}
+
+type MetadataByPath = ReadonlyMap<string, HeaderMetadata | AudioMetadata>;
+
+/** Turns audio files into songs, by their paths and header facts alone. */
+export function runImportPipeline(
+	filePaths: readonly string[] = [],
+	metadataByPath: MetadataByPath = new Map(),
+	{ knownSongs, archives }: ImportOptions = {},
+): ImportResult {
+	const paths = inListedOrder(filePaths.filter(isStemFile));
+	const knownIndex = createKnownSongsIndex(knownSongs);
+	const named = detectSongs(paths, archives).map((info, index) => {
+		const path = paths[index] ?? "";
+		return nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex);
+	});
+
+	const groups = [...groupBy(named, ({ stem }) => stem.songName)].map(([name, members]) => ({
+		name: name ?? UNKNOWN_SONG,
+		title: members[0]?.title ?? UNKNOWN_SONG,
+		folder: members[0]?.folder ?? "",
+		stems: members.map(({ stem }) => stem),
+	}));
+	const boilerplate = learnBoilerplateTokens(named.map(({ stem }) => stem.originalFileName));
+	const songs = stage0MergeGroups(
+		groups.filter(({ name }) => name !== TECHNICAL_SONG),
+		{ boilerplate },
+	).map(describeSong);
+	const technical = groups.find(({ name }) => name === TECHNICAL_SONG);
+	if (technical) {
+		songs.push(describeSong({ ...technical, songName: TECHNICAL_SONG, confidence: "green", hints: [] }));
+	}
+	return summarize(songs);
+}
+
+function summarize(songs: SongGroup[]): ImportResult {
+	const stems = songs.flatMap((song) => song.stems);
+	const isMusic = (stem: StemModel) => stem.stemCategory !== "technical";
+	return {
+		status: "mapped",
+		songs,
+		songCandidateCount: songs.filter((song) => song.songName !== TECHNICAL_SONG && song.stems.some(isMusic))
+			.length,
+		technicalFileCount: stems.filter((stem) => !isMusic(stem)).length,
+		arrangementBySong: new Map(songs.map((song) => [song.songName, inferSongArrangementType(song.stems)])),
+		stems,
+		warnings: stems
+			.filter((stem) => stem.reviewStatus === "needs_review")
+			.map((stem) => `Review needed: ${stem.originalFileName}`),
+		errors: [],
+	};
+}
+
+/** macOS puts a companion ("._Drums.wav") beside every file on foreign disks and in archives. */
+function isStemFile(path: string): boolean {
+	return isAudioFile(path) && !/(?:^|[\\/])(?:\._[^\\/]*|__MACOSX[\\/].*)$/.test(path);
+}
+
+/** As file browsers list them, "2 Home" before "10 Encore"; dropped and listed files come in any order. */
+function inListedOrder(paths: readonly string[]): string[] {
+	const { compare } = new Intl.Collator("en", { numeric: true });
+	// A tab sorts before all that names hold, so that "Home" stands before "Home Again".
+	const keys = new Map(paths.map((path) => [path, path.replace(/[\\/]/g, "\t")]));
+	return [...paths].sort((a, b) => compare(keys.get(a) ?? a, keys.get(b) ?? b));
+}
+
+function nameStem(
+	filePath: string,
+	info: SongInfo,
+	facts: Partial<AudioMetadata>,
+	knownIndex: readonly KnownSongEntry[],
+) {
+	const originalFileName = filePath.slice(filePath.lastIndexOf("/") + 1);
+	const { role } = info;
+	const isTechnical = role.stemCategory === "technical";
+	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);
+	const needsReview = !known && info.songName === UNKNOWN_SONG && role.role === "Misc";
+	const stem = createStemModel({
+		...scanFile(filePath, originalFileName, info.folder, facts),
+		detectedRole: role.role,
+		assignedStemSlot: role.role,
+		songName: known?.song.title ?? info.songName,
+		technicalRole: role.technicalRole,
+		stemCategory: role.stemCategory,
+		detectedPattern: isTechnical ? "technical" : known ? "known_song_match" : info.pattern,
+		detectedSection: isTechnical ? null : info.section,
+		confidenceReason: known ? `known_song_${known.confidence}` : role.confidenceReason,
+		knownSongId: known?.song.id,
+		knownSongMatchConfidence: known?.confidence,
+		knownSongAliasUsed: known?.aliasUsed,
+		confidence: needsReview ? "medium" : role.confidence,
+		reviewStatus: needsReview ? "needs_review" : "confirmed",
+	});
+	return { stem, title: known?.song.title ?? info.title, folder: info.folder };
+}
+
+/** What is known of the file itself. */
+function scanFile(filePath: string, originalFileName: string, folder: string, facts: Partial<AudioMetadata>) {
+	const quality = facts.audioQuality;
+	const songFolder = folder.slice(folder.lastIndexOf("/") + 1);
+	const bpm = facts.bpmHint ?? detectBpmFromText(originalFileName) ?? detectBpmFromText(songFolder);
+	const key = facts.keyHint ?? detectKeyFromText(originalFileName) ?? detectKeyFromText(songFolder);
+	return {
+		originalFileName,
+		filePath,
+		fileHash: hashString(filePath),
+		duration: facts.durationSeconds,
+		sampleRate: facts.sampleRate || null,
+		bitDepth: facts.bitDepth || null,
+		channels: facts.channels || null,
+		fileSizeBytes: facts.fileSizeBytes || null,
+		readable: facts.readable,
+		analysisStatus: facts.analysisStatus,
+		analysisWarnings: facts.warnings,
+		analysisErrors: facts.errors,
+		detectedBpm: bpm?.bpm,
+		bpmSource: bpm?.source,
+		detectedKey: key?.key,
+		keySource: key?.source,
+		peakDb: quality?.peakDb,
+		peakLinear: quality?.peakLinear,
+		rmsDb: quality?.rmsDb,
+		hasClipping: quality?.hasClipping,
+		clippingSampleCount: quality?.clippingSampleCount,
+		leadingSilenceMs: quality?.leadingSilenceMs,
+		trailingSilenceMs: quality?.trailingSilenceMs,
+		hasLeadingSilence: quality?.warnings.includes("leading_silence_detected") ?? false,
+		hasTrailingSilence: quality?.warnings.includes("trailing_silence_detected") ?? false,
+		audioQuality: quality,
+	};
+}
+
+/** The final song; its stems carry its name and its shape. */
+function describeSong({
+	songName,
+	title,
+	stems,
+	confidence,
+	hints,
+}: Omit<SongGroup, "stems"> & { stems: StemModel[] }): SongGroup {
+	const arrangement = inferSongArrangementType(stems);
+	const songGroupKey = songName === TECHNICAL_SONG ? "__technical__" : buildSongGroupKey(songName);
+	const named = stems.map((stem): ImportedStem => {
+		const parsed = stem.songName ?? songName;
+		const renamed = parsed === songName ? {} : { originalParsedSongName: parsed };
+		return { ...stem, ...renamed, songName, songGroupKey, ...arrangement };
+	});
+	return { songName, title, stems: named, confidence, hints };
+}

@@ -1,0 +1,221 @@
+import { normalizeText } from "../core/text.ts";
+import { groupBy } from "./groupBy.ts";
+import { writeTitle } from "./nameWords.ts";
+import { type ImportedArchive, type SongFolder, slashed, songFolderFinder } from "./songFolders.ts";
+import { type SongTitle, writeTitles } from "./songTitles.ts";
+import { keyOf, labelOf, readStemName, type StemName, titleKey } from "./stemNames.ts";
+import {
+	classifyStemRole,
+	classifyStemRoleWithContext,
+	type StemRoleClassification,
+} from "./stemRoleClassifier.ts";
+import { CONTAINER_WORDS, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
+
+/** Technical files that belong to no song. */
+export const TECHNICAL_SONG = "Technical";
+export const UNKNOWN_SONG = "Unbekannter Song";
+
+/** What a file's path tells about its song. */
+export interface SongInfo {
+	/** The normalised title: the key by which stems meet. */
+	songName: string;
+	/** As written in the file or folder name, without track number, tempo and key. */
+	title: string;
+	/** What gave the name. */
+	pattern: string;
+	section: string | null;
+	/** The song folder; spellings are compared only within one. */
+	folder: string;
+	/** From what the name says besides the title. */
+	role: StemRoleClassification;
+}
+
+/** A file on its way to its song. */
+interface Stem extends StemName {
+	folder: SongFolder;
+	song: SongTitle | null;
+}
+
+/**
+ * Finds the song of every file. Names are read together, since one name alone cannot tell the song "Guide
+ * Me Home" from a guide for "Me Home": what the files of a song have in common is its title, what differs
+ * is the stem. Where the files of a folder name no titles, the folder is the song.
+ */
+export function detectSongs(
+	filePaths: readonly string[],
+	archives: readonly ImportedArchive[] = [],
+): SongInfo[] {
+	const folderOf = songFolderFinder(archives);
+	const stems = filePaths.map((path): Stem => {
+		const name = readStemName(slashed(path).split("/").at(-1) ?? "");
+		return { ...name, folder: folderOf(path), song: null };
+	});
+	for (const inFolder of groupBy(stems, (stem) => stem.folder.path).values()) nameSongs(inFolder);
+	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
+	return stems.map((stem) => describeStem(stem, (stem.song && titles.get(stem.song)) || null));
+}
+
+function describeStem(stem: Stem, title: string | null): SongInfo {
+	const label = labelOf(stem);
+	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
+	const unnamed = role.stemCategory === "technical" ? TECHNICAL_SONG : UNKNOWN_SONG;
+	return {
+		songName: title ? normalizeText(title) || title : unnamed,
+		title: title ?? unnamed,
+		pattern: title ? patternOf(stem) : "unknown_fallback",
+		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
+		folder: stem.folder.path,
+		role,
+	};
+}
+
+function patternOf(stem: Stem): string {
+	if (!hasTitle(stem)) return "parent_folder";
+	if (stem.from > stem.start) return "role_prefix_song";
+	return stem.name.words[stem.to]?.opensPart ? "song_dash_role" : "generic_filename";
+}
+
+/** Names the song of every stem of one folder. */
+function nameSongs(stems: readonly Stem[]): void {
+	takeNumbersForTitles(stems);
+	for (const song of groupBy(stems.filter(hasTitle), titleKey).values()) extendTitle(song);
+	findKnownTitles(stems);
+
+	const music = stems.filter((stem) => hasTitle(stem) || !isTechnical(stem));
+	if (music.length === 0) return;
+	const songs = titlesWithStems(music);
+	const inSongs = music.filter((stem) => songs.has(titleKey(stem)));
+	const others = music.filter((stem) => !songs.has(titleKey(stem)));
+	const alike = filesOfOneKind(others);
+	const oneTitle = music.every(hasTitle) && new Set(music.map(titleKey)).size === 1;
+	// Odd instruments look like titles, so a folder of songs must show most of its files to be one.
+	if (!oneTitle && (inSongs.length + alike.length) * 2 <= music.length) {
+		nameByFolder(stems);
+		return;
+	}
+
+	// Among finished songs a title may sound like a stem: "Major Tom", "Kids".
+	if (alike.length > inSongs.length && alike.every(isWhole)) others.forEach(takeWholeName);
+	nameByFiles(stems);
+}
+
+/** Songs may go by number alone: "04. Adlibs", "04. Bass", "05. Bass". */
+function takeNumbersForTitles(stems: readonly Stem[]): void {
+	const counted = stems.filter((stem) => !hasTitle(stem) && stem.start === 1);
+	const byNumber = counted.map((stem) => ({ ...stem, start: 0, from: 0, to: 1 }));
+	if (counted.length * 2 <= stems.length || titlesWithStems(byNumber).size < 2) return;
+	for (const stem of counted) Object.assign(stem, { start: 0, from: 0, to: 1 });
+}
+
+/** Looks in every name for the title of its folder and for those that other names show. */
+function findKnownTitles(stems: readonly Stem[]): void {
+	const known = titlesWithStems(stems);
+	const folderTitle = stems[0]?.folder.title;
+	if (folderTitle) known.add(keyOf(folderTitle.words));
+	// One labelled stem is enough where a dash or underscore ends the title.
+	const knownParts = new Set([...known, ...stems.filter((stem) => !isWhole(stem)).map(titleKey)]);
+	for (const stem of stems) {
+		const { words } = stem.name;
+		const startOf = (end: number) => keyOf(words.slice(stem.start, end));
+		const ends = words.map((_, index) => words.length - index).filter((end) => end > stem.start);
+		const to =
+			ends.find((end) => (words[end]?.opensPart ?? true) && knownParts.has(startOf(end))) ??
+			ends.find((end) => known.has(startOf(end)));
+		if (to) Object.assign(stem, { from: stem.start, to });
+	}
+}
+
+/** The titles that come with stems of several kinds, as the titles of songs do. */
+function titlesWithStems(stems: readonly Stem[]): Set<string> {
+	const songs = [...groupBy(stems.filter(hasTitle), titleKey)];
+	return new Set(songs.filter(([, files]) => new Set(files.map(kindOf)).size > 1).map(([title]) => title));
+}
+
+/** One file for each of several songs: finished mixes, or nothing but playbacks. */
+function filesOfOneKind(stems: readonly Stem[]): Stem[] {
+	const kinds = [...groupBy(stems.filter(hasTitle), kindOf).values()];
+	const most = kinds.sort((a, b) => b.length - a.length)[0] ?? [];
+	return new Set(most.map(titleKey)).size > 1 ? most : [];
+}
+
+function nameByFolder(stems: readonly Stem[]): void {
+	const song = stems[0]?.folder.title ?? null;
+	for (const stem of stems) {
+		stem.song = song;
+		// What looked like a title is part of the stem's name.
+		if (!song || titleKey(stem) !== keyOf(song.words)) stem.from = stem.to = stem.start;
+	}
+}
+
+function nameByFiles(stems: readonly Stem[]): void {
+	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()];
+	const folderTitle = stems[0]?.folder.title ?? null;
+	for (const song of songs) {
+		const title =
+			songs.length === 1 && folderTitle && isShortFor(song, folderTitle) ? folderTitle : commonTitle(song);
+		for (const stem of song) stem.song = title;
+	}
+	const onlySong = songs.length === 1 ? (songs[0]?.[0]?.song ?? null) : null;
+	for (const stem of stems) stem.song ??= onlySong ?? (isTechnical(stem) ? null : folderTitle);
+}
+
+/** A word that stands before the role in all stems of a song belongs to its title: "Let Me In", "Spirit Guide". */
+function extendTitle(song: readonly Stem[]): void {
+	for (;;) {
+		const next = song.map(({ name, to }) => name.words[to]);
+		const word = next[0];
+		if (!word || next.some((other) => other?.key !== word.key || other.opensPart)) return;
+		if (CONTAINER_WORDS.has(word.key) || word.key.startsWith("0")) return;
+		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.to + 1 })));
+		if (kinds.size < 2 && (wordKind(word.key) === "role" || !kinds.has("whole"))) return;
+		for (const stem of song) stem.to += 1;
+	}
+}
+
+/** "ND" in the folder "Night Drive". */
+function isShortFor(song: readonly Stem[], { words }: SongTitle): boolean {
+	return words.length > 1 && song.every((stem) => titleKey(stem) === words.map(({ key }) => key[0]).join(""));
+}
+
+/** The spelling that most stems use. */
+function commonTitle(song: readonly Stem[]): SongTitle | null {
+	const spellings = [
+		...groupBy(song, ({ name, from, to }) => writeTitle(name, name.words.slice(from, to))).values(),
+	];
+	const stem = spellings.sort((a, b) => b.length - a.length)[0]?.[0];
+	if (!stem) return null;
+	const { name, start, from, to } = stem;
+	const number = start === 1 ? (name.words[0] ?? null) : null;
+	const isShared = song.every((other) => other.start === start && other.name.words[0]?.key === number?.key);
+	return { name, words: name.words.slice(from, to), number: isShared ? number : null };
+}
+
+function takeWholeName(stem: Stem): void {
+	if (!isWhole(stem)) Object.assign(stem, { from: stem.start, to: stem.name.words.length });
+}
+
+function hasTitle(stem: StemName): boolean {
+	return stem.to > stem.from;
+}
+
+function isTechnical(stem: Stem): boolean {
+	return classifyStemRole(labelOf(stem)).stemCategory === "technical";
+}
+
+function isWhole(stem: Stem): boolean {
+	return kindOf(stem) === "whole";
+}
+
+/** The role in the label; finished mixes and playbacks count as one kind. */
+function kindOf(stem: Stem): string {
+	const { role, confidence } = classifyStemRole(labelOf(stem));
+	return confidence === "medium" || role === "Backing Track" || role === "Master" ? "whole" : role;
+}
+
+/** The key by which spellings of one title meet, whatever their artist, track number and year. */
+export function buildSongGroupKey(songName: string): string {
+	const slug = songName.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+	const bare = slug.replaceAll("tirmo", "");
+	const key = (bare === "wv" ? "" : bare).replace(/^\d{1,2}(?=\D)/, "").replace(/(?:19|20)\d\d$/, "");
+	return key || slug;
+}

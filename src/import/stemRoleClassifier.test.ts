@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { classifyStemRole, classifyStemRoleWithContext } from "./stemRoleClassifier.ts";
+
+test.each([
+	[
+		"Drums",
+		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum",
+	],
+	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre"],
+	["Main Vocals", "Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc"],
+	["Backing Vocals", "BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Adlibs"],
+	["Guitars", "Gtr L 2, Song Lead Guitar, Leadgitarre, E-Git 1, AG, Akustikgitarre, Gtr Room"],
+	["Keys", "Main Keys, Klavier, Song Strings, Staccato Strings, Rhodes, Warm Pad, Orgel"],
+	["MidHighs", "Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Song Title, "],
+	["Backing Track", "Playback, Zuspieler, Backing Track"],
+	["Master", "Full Mix, Song 2024"],
+	["FX", "FX 1, Riser"],
+	["Misc", "Other"],
+])("%s: %s", (role, names) => {
+	for (const name of names.split(", ")) {
+		const found = classifyStemRole(`${name}.wav`);
+		expect([name, found.role, found.technicalRole]).toEqual([name, role, null]);
+	}
+});
+
+test.each([
+	["click", "Click", "Click Song, click_8th, Klick, Metronom, Klickspur"],
+	["ltc", "LTC", "LTC_010000_30fps, SMPTE"],
+	["timecode", "LTC", "Timecode 25fps"],
+	["cue", "Guide Vocals", "Song Cue, Count-In, Talkback, Ansage"],
+	["guide", "Guide Vocals", "Guide Vox"],
+	["loop_guide", "Guide Vocals", "Loop Guide"],
+	["sections_cc", "MidHighs", "SECTIONS +CC"],
+])("%s is technical: %s %s", (technicalRole, role, names) => {
+	for (const name of names.split(", ")) {
+		expect([name, classifyStemRole(`${name}.wav`)]).toEqual([
+			name,
+			expect.objectContaining({ role, technicalRole, stemCategory: "technical" }),
+		]);
+	}
+});
+
+test("the folder speaks where the name says nothing", () => {
+	const inFolder = (folderPath: string, fileName: string) =>
+		classifyStemRoleWithContext({ folderPath, fileName });
+	expect(inFolder("Stems/Drums", "Take 3.wav")).toMatchObject({ role: "Drums", confidence: "medium" });
+	expect(inFolder("Show/Click", "Take 3.wav")).toMatchObject({ role: "Click", stemCategory: "technical" });
+	expect(inFolder("Stems/Bass", "Kick Take.wav").role).toBe("Drums");
+});
