@@ -43,6 +43,8 @@ export interface SongModel {
 
 	// The page sets these on every song that it exports.
 
+	/** Who chose `timeSignature`; one that the analysis found may still change. */
+	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */
 	placementGapBars?: number | null;
 	click?: ClickOptions;
@@ -95,6 +97,8 @@ export interface StemAssignment {
 	stemCategory: "song" | "technical";
 	/** Fader level; 0 is unity. */
 	volumeDb: number;
+	/** The automatic mix leaves a "manual" level alone. */
+	volumeDbSource?: "auto" | "manual";
 	muted: boolean;
 
 	// The page leaves these to planning's defaults.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decodeLiveTimeSignature, encodeLiveTimeSignature } from "./timeSignature.ts";
+import { decodeLiveTimeSignature, encodeLiveTimeSignature, parseTimeSignature } from "./timeSignature.ts";
 
 test.each([
 	[2, 4, 199],
@@ -19,4 +19,12 @@ test("what is no time signature becomes the nearest that Live has", () => {
 	expect(encodeLiveTimeSignature(0, 4)).toBe(201);
 	expect(encodeLiveTimeSignature(150, 4)).toBe(296);
 	expect([-1, 0.5, 495].map(decodeLiveTimeSignature)).toEqual([undefined, undefined, undefined]);
+});
+
+test("a time signature is read from its text", () => {
+	expect([" 6 / 8", "7/16"].map(parseTimeSignature)).toEqual([
+		{ numerator: 6, denominator: 8 },
+		{ numerator: 7, denominator: 16 },
+	]);
+	expect(["", "4", "0/4", "4/3", "3/4 time"].map(parseTimeSignature)).toEqual(Array(5).fill(undefined));
 });
