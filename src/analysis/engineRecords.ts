@@ -1,0 +1,71 @@
+/**
+ * What the audio engine answers. The records stand apart from the bridge that makes them, because the page
+ * knows no Node module.
+ */
+export interface AudioOut {
+	/** Missing when the engine answered nothing at all. */
+	ok?: boolean;
+	version?: number;
+	/** The generation of the engine's script. */
+	engineMarker?: string;
+	errorCode?: string;
+	errorMessage?: string;
+	/** By file path, as it was given. */
+	results?: Record<string, AudioEngineFileResult>;
+	/** The end of what the engine wrote to its error output. */
+	stderr?: string;
+	/** Why a deep analysis that was asked for became a standard one. */
+	deepSkipped?: DeepRefusal;
+	partialStdoutLength?: number;
+	exitCode?: number | null;
+	signal?: string | null;
+}
+
+export type DeepRefusal = "file_too_large" | "insufficient_memory";
+
+/** What the engine measured in one file; it leaves out what it could not measure. */
+export interface AudioEngineFileResult {
+	/** False for a file that could not be analysed. */
+	ok?: boolean;
+	durationSeconds?: number | null;
+	tempoBpm?: number | null;
+	/** Confidences and shares run from 0 to 1. */
+	tempoConfidence?: number | null;
+	/** "click_onset_regression" for a tempo measured from the pulses of a click. */
+	tempoSource?: string | null;
+	tempoMethodsAgreed?: boolean | null;
+	clickDetected?: boolean | null;
+	percussiveRatio?: number | null;
+	/** The tempo of a beat-tracking model, and how much its beat intervals vary: 0 is perfectly steady. */
+	beatThisBpm?: number | null;
+	beatThisIbiCv?: number | null;
+	keyEstimate?: string | null;
+	keyMode?: string | null;
+	keyConfidence?: number | null;
+	/** The key together with its relative major or minor. */
+	keyWithParallel?: string | null;
+	keyDebug?: unknown;
+	timeSignatureNumerator?: number | null;
+	timeSignatureDenominator?: number | null;
+	timeSignatureConfidence?: number | null;
+	timeSignatureDebug?: unknown;
+	/** Of meter and tempo together. */
+	jointConfidence?: number | null;
+	jointWarning?: string | null;
+	sections?: EngineSection[] | null;
+	integratedLufs?: number | null;
+	peakDbfs?: number | null;
+}
+
+export interface EngineSection {
+	name: string;
+	startSeconds: number;
+	endSeconds: number;
+	confidence: number;
+}
+
+export interface AudioEngineProbe {
+	available: boolean;
+	reason?: string;
+	pythonExecutable?: string;
+}

@@ -1,0 +1,106 @@
+import {
+	type GridSection,
+	mergeAndRenumberSections,
+	meterBeatsForSong,
+	quantizeSectionsToBarGrid,
+} from "../core/sectionGrid.ts";
+import type { StemAudioAnalysis } from "./engineResults.ts";
+import { roundTo } from "./numbers.ts";
+import type { SongDeepAnalysis, SongDeepRow } from "./songDeepAnalyzer.ts";
+import type { StemDeepAnalysis, StemDeepRow } from "./stemDeepAnalyzer.ts";
+import { isReferenceRole } from "./stemTempoOrder.ts";
+
+const SECTIONS_CONFIDENCE = 0.7;
+const LOWEST_SECTION_CONFIDENCE = 0.6;
+
+interface AnalysedStem {
+	durationSeconds: number;
+	audio: StemAudioAnalysis;
+}
+
+/** Gives each song the sections that the engine heard in its longest stem, on the song's bar grid. */
+export function mergeAudioSectionsIntoSongDeep(
+	songDeepAnalysis: SongDeepAnalysis,
+	{ stems }: StemDeepAnalysis,
+): SongDeepAnalysis {
+	const longest = longestStemBySong(stems);
+	return {
+		...songDeepAnalysis,
+		songs: songDeepAnalysis.songs.map((song) => {
+			const stem = longest.get(song.songId);
+			return stem && !hasFirmSections(song) ? withEngineSections(song, stem.audio) : song;
+		}),
+	};
+}
+
+/** Of the stems with sections; a click or a timecode has none that mean anything. */
+function longestStemBySong(stems: readonly StemDeepRow[]): Map<string, AnalysedStem> {
+	const longest = new Map<string, AnalysedStem>();
+	for (const { songId, role, durationSeconds: rowSeconds, audioAnalysis: audio } of stems) {
+		if (!audio?.sections.length || isReferenceRole(role)) continue;
+		const durationSeconds = audio.durationSeconds ?? rowSeconds ?? 0;
+		if (durationSeconds > (longest.get(songId)?.durationSeconds ?? -1)) {
+			longest.set(songId, { durationSeconds, audio });
+		}
+	}
+	return longest;
+}
+
+/** Sections that the user edited, or that come from a deeper analysis, are never replaced. */
+function hasFirmSections({ sections }: SongDeepRow): boolean {
+	return sections.some(({ source }) => /user|allin1/i.test(source));
+}
+
+function withEngineSections(song: SongDeepRow, audio: StemAudioAnalysis): SongDeepRow {
+	const bpm = (song.bpm ?? audio.tempoBpm) || 120;
+	const heard = audio.sections
+		.filter(({ startSeconds, endSeconds }) => Number.isFinite(startSeconds) && Number.isFinite(endSeconds))
+		.map(({ name, startSeconds, endSeconds, confidence }) => ({
+			name: name ?? "Section",
+			startBeat: roundTo(3, (startSeconds * bpm) / 60),
+			endBeat: roundTo(3, (endSeconds * bpm) / 60),
+			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, confidence || 0),
+			source: "audio_engine",
+		}));
+	const isFallback = song.sectionsSource.includes("fallback");
+	if (heard.length < (isFallback ? 1 : 2)) return song;
+
+	const { sections, warnings } = placeOnBarGrid(heard, {
+		bpm,
+		meterBeats: meterBeatsForSong(song),
+		songEndBeat: song.durationBeats,
+	});
+	return {
+		...song,
+		sections: sections.map((section) => ({
+			...section,
+			durationBeats: roundTo(3, section.endBeat - section.startBeat),
+		})),
+		sectionsConfidence: SECTIONS_CONFIDENCE,
+		sectionsSource: "audio_engine_librosa_bar_quantized_merged",
+		sectionsWarnings: warnings,
+	};
+}
+
+/**
+ * Sections on bar lines, none shorter than a bar, with the seconds that belong to their beats: locators are
+ * placed by beats and clips by seconds, and both must stand at one position.
+ */
+export function placeOnBarGrid<Section extends GridSection>(
+	heard: readonly Section[],
+	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
+) {
+	const grid = quantizeSectionsToBarGrid(heard, { meterBeats, songEndBeat });
+	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
+	const warnings: string[] = [];
+	if (grid.mergedCount > 0) warnings.push(`sections_merged_on_same_bar:${grid.mergedCount}`);
+	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);
+	return {
+		sections: merged.sections.map((section) => ({
+			...section,
+			startSeconds: roundTo(3, (section.startBeat * 60) / bpm),
+			endSeconds: roundTo(3, (section.endBeat * 60) / bpm),
+		})),
+		warnings,
+	};
+}

@@ -1,0 +1,11 @@
+/** A measured value, or the fallback where there is none. */
+export function numberOr<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
+	const number = Number(value);
+	return Number.isFinite(number) ? number : fallback;
+}
+
+/** Halves go up. */
+export function roundTo(decimals: number, value: number): number {
+	const factor = 10 ** decimals;
+	return Math.round(value * factor) / factor;
+}
