@@ -198,7 +198,7 @@ function describeSong({
 	const named = stems.map((stem): ImportedStem => {
 		const parsed = stem.songName ?? songName;
 		const renamed = parsed === songName ? {} : { originalParsedSongName: parsed };
-		return { ...stem, ...renamed, songName, songGroupKey, ...arrangement };
+		return Object.assign(stem, renamed, { songName, songGroupKey }, arrangement);
 	});
 	return { songName, title, stems: named, confidence, hints };
 }

@@ -21,6 +21,8 @@ export interface NameWords {
 const apart = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}#♯])`;
 const TEMPO = "\\d{2,3}(?:[.,]\\d+)?";
 
+const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭]|(?:1[0-2]|[1-9])[AB])";
+
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
 const FACTS = [
 	new RegExp(apart(`(?:${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`), "giu"),
@@ -28,13 +30,15 @@ const FACTS = [
 	new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu"),
 	new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu"),
 	new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu"),
-	new RegExp(apart("(?:(?:16|24|32)[\\s-]?bit|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)"), "giu"),
-	new RegExp(`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`, "giu"),
-	// "Am" beside "I" is English.
 	new RegExp(
-		`(?<=.)(?<!\\bI\\s)${apart("(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭]|(?:1[0-2]|[1-9])[AB])")}(?!\\sI\\b)`,
-		"gu",
+		apart("(?:(?:(?:16|24|32)[\\s-]?bit|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
+		"giu",
 	),
+	new RegExp(`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`, "giu"),
+	new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?"), "giu"),
+	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
+	new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu"),
+	new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu"),
 	// A single letter or a bare number is a key or a tempo only beside the other.
 	new RegExp(`(?<=\\n[\\s_-]*)${apart("[B-G]")}`, "gu"),
 	new RegExp(`${apart("(?:[6-9]\\d|1\\d\\d)")}(?=[\\s_-]*\\n)`, "gu"),

@@ -50,7 +50,16 @@ export function detectSongs(
 		const name = readStemName(slashed(path).split("/").at(-1) ?? "");
 		return { ...name, folder: folderOf(path), song: null };
 	});
-	for (const inFolder of groupBy(stems, (stem) => stem.folder.path).values()) nameSongs(inFolder);
+	const sameNames = groupBy(stems, nameKey);
+	const recurs = (stem: Stem) =>
+		sameNames.get(nameKey(stem))?.some(({ folder }) => folder.path !== stem.folder.path) ?? false;
+	for (const inFolder of groupBy(stems, (stem) => stem.folder.path).values()) {
+		// Beside real stems, a name that other songs have too is a stem, however odd it is.
+		if (inFolder.some((stem) => !hasTitle(stem) && !isTechnical(stem))) {
+			for (const stem of inFolder.filter(recurs)) stem.to = stem.from = stem.start;
+		}
+		nameSongs(inFolder);
+	}
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
 	return stems.map((stem) => describeStem(stem, (stem.song && titles.get(stem.song)) || null));
 }
@@ -152,7 +161,7 @@ function nameByFiles(stems: readonly Stem[]): void {
 	const folderTitle = stems[0]?.folder.title ?? null;
 	for (const song of songs) {
 		const title =
-			songs.length === 1 && folderTitle && isShortFor(song, folderTitle) ? folderTitle : commonTitle(song);
+			songs.length === 1 && folderTitle && isNamedAfter(song, folderTitle) ? folderTitle : commonTitle(song);
 		for (const stem of song) stem.song = title;
 	}
 	const onlySong = songs.length === 1 ? (songs[0]?.[0]?.song ?? null) : null;
@@ -166,15 +175,17 @@ function extendTitle(song: readonly Stem[]): void {
 		const word = next[0];
 		if (!word || next.some((other) => other?.key !== word.key || other.opensPart)) return;
 		if (CONTAINER_WORDS.has(word.key) || word.key.startsWith("0")) return;
+		// One kind of stem proves nothing ("Home Clean Gtr"), unless it is the song's playback ("Stay High Playback").
 		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.to + 1 })));
 		if (kinds.size < 2 && (wordKind(word.key) === "role" || !kinds.has("whole"))) return;
 		for (const stem of song) stem.to += 1;
 	}
 }
 
-/** "ND" in the folder "Night Drive". */
-function isShortFor(song: readonly Stem[], { words }: SongTitle): boolean {
-	return words.length > 1 && song.every((stem) => titleKey(stem) === words.map(({ key }) => key[0]).join(""));
+/** "NIGHTDRIVE" or "ND" in the folder "Night Drive". */
+function isNamedAfter(song: readonly Stem[], { words }: SongTitle): boolean {
+	const initials = words.map(({ key }) => key[0]).join("");
+	return song.every((stem) => [keyOf(words), initials].includes(titleKey(stem)));
 }
 
 /** The spelling that most stems use. */
@@ -192,6 +203,10 @@ function commonTitle(song: readonly Stem[]): SongTitle | null {
 
 function takeWholeName(stem: Stem): void {
 	if (!isWhole(stem)) Object.assign(stem, { from: stem.start, to: stem.name.words.length });
+}
+
+function nameKey({ name, start }: StemName): string {
+	return keyOf(name.words.slice(start));
 }
 
 function hasTitle(stem: StemName): boolean {

@@ -76,6 +76,8 @@ function withoutContainerWords(words: readonly NameWord[]): NameWord[] {
 
 	const title = [...words];
 	while (isContainer(title.at(-1)) || (isNumber(title.at(-1)) && isContainer(title.at(-2)))) title.pop();
-	while (isContainer(title[0]) && title[1]?.opensPart) title.shift();
+	// "Track 01 - Night Drive"
+	const part = title.findIndex((word) => word.opensPart);
+	if (isContainer(title[0]) && title.slice(0, part).every(sortsFiles)) title.splice(0, part);
 	return title;
 }

@@ -54,10 +54,12 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	groups: readonly ExactSongGroup<Stem>[],
 	{ boilerplate = new Set() }: NameOptions = {},
 ): MergedSongGroup<Stem>[] {
+	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name, { boilerplate })]));
 	const byLength = new Set<ExactSongGroup<Stem>>();
 	const songs = joinAlike(groups, (a, b) => {
-		if (a.folder !== b.folder) return false;
-		if (isSimilar(a.name, b.name, boilerplate)) return true;
+		if (a.folder !== b.folder || areBothComplete(a, b)) return false;
+		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
+		if (similarity >= DEFAULT_NAME_SIMILARITY_THRESHOLD) return true;
 		if (!couldBeOneSong(a, b) || !hasRescueMatch(a.stems, b.stems)) return false;
 		byLength.add(a).add(b);
 		return true;
@@ -80,6 +82,16 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	});
 }
 
+/** The positions of names that are spelled alike. */
+export function clusterBySimilarity(
+	names: readonly string[],
+	{ threshold = DEFAULT_NAME_SIMILARITY_THRESHOLD, ...options }: NameOptions & { threshold?: number } = {},
+): number[][] {
+	return joinAlike([...names.keys()], (a, b) => {
+		return nameSimilarity(names[a] ?? "", names[b] ?? "", options) >= threshold;
+	});
+}
+
 /** Sets of items that are alike, directly or through others; the earliest item stands first. */
 function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) => boolean): Item[][] {
 	const leaders = items.map((_, index) => index);
@@ -99,6 +111,14 @@ function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) =>
 
 function hint(code: GroupHint["code"], stems: readonly GroupedStem[]): GroupHint {
 	return { code, stems: [...new Set(stems.map((stem) => stem.originalFileName).filter(Boolean))] };
+}
+
+/** Two groups with the same kinds of stems are two songs, however alike their names ("Heartbeat", "Heartbeats"). */
+function areBothComplete(a: ExactSongGroup, b: ExactSongGroup): boolean {
+	const [rolesA, rolesB] = [a, b].map(({ stems }) => new Set(stems.map((stem) => stem.detectedRole)));
+	if (!rolesA || !rolesB) return false;
+	const shared = [...rolesA].filter((role) => rolesB.has(role)).length;
+	return shared >= 3 || (shared === rolesA.size && shared === rolesB.size);
 }
 
 /** Equal length alone joins nothing: songs of a show are often cut to the same length. */
@@ -180,17 +200,15 @@ export function normalizeForGroup(songName: string, { boilerplate = new Set() }:
 	return (own.length > 0 ? own : all).join("");
 }
 
-/** From 0 to 1. Numbered parts differ whatever the rest: "Medley 1" is not "Medley 2". */
+/** From 0 to 1. */
 export function nameSimilarity(nameA: string, nameB: string, options: NameOptions = {}): number {
-	const a = normalizeForGroup(nameA, options);
-	const b = normalizeForGroup(nameB, options);
-	const [numberA, numberB] = [a, b].map((slug) => slug.replace(/\D+/g, " ").trim());
-	if (!a || !b || (numberA && numberB && numberA !== numberB)) return 0;
-	return ratio(a, b);
+	return slugSimilarity(normalizeForGroup(nameA, options), normalizeForGroup(nameB, options));
 }
 
-function isSimilar(a: string, b: string, boilerplate: ReadonlySet<string>): boolean {
-	return nameSimilarity(a, b, { boilerplate }) >= DEFAULT_NAME_SIMILARITY_THRESHOLD;
+function slugSimilarity(a: string, b: string): number {
+	// "Medley 1" is not "Medley 2".
+	const [numberA, numberB] = [a, b].map((slug) => slug.replace(/\D+/g, " ").trim());
+	return !a || !b || (numberA && numberB && numberA !== numberB) ? 0 : ratio(a, b);
 }
 
 export function tokenize(text: string): string[] {
@@ -211,6 +229,16 @@ export function isShortNumberToken(token: string): boolean {
 export function ratio(a: string, b: string): number {
 	const longer = Math.max(a.length, b.length);
 	return longer === 0 ? 1 : 1 - levenshtein(a, b) / longer;
+}
+
+/** The same for the words of two texts in any order; 1 when one text holds all words of the other. */
+export function tokenSetRatio(a: string, b: string): number {
+	const [wordsA, wordsB] = [new Set(tokenize(a)), new Set(tokenize(b))];
+	const common = [...wordsA].filter((word) => wordsB.has(word)).sort();
+	const withRest = (words: Set<string>) =>
+		[...common, ...[...words].filter((word) => !common.includes(word)).sort()].join(" ");
+	const [shared, fullA, fullB] = [common.join(" "), withRest(wordsA), withRest(wordsB)];
+	return Math.max(ratio(shared, fullA), ratio(shared, fullB), ratio(fullA, fullB));
 }
 
 /** The number of letters to insert, delete or replace. */

@@ -1,4 +1,5 @@
 import { readWords } from "./nameWords.ts";
+import { remembered } from "./remembered.ts";
 import { type CanonicalRole, detectStemRoleCanonical } from "./stemTaxonomy.ts";
 import { ROLE_ALIASES, splitCompound, TECHNICAL_ROLE_ALIASES, type TechnicalRole } from "./stemVocabulary.ts";
 
@@ -43,13 +44,17 @@ export function classifyStemRoleWithContext({
 	fileName: string;
 	folderPath?: string | null;
 }): StemRoleClassification {
-	const own = findRole(roleText(fileName));
+	const own = findRole(fileName);
 	if (own) return own;
-	const folder = folderPath ? findRole(roleText(folderPath)) : null;
+	const folder = folderPath ? findRole(folderPath) : null;
 	if (folder) return { ...folder, confidence: "medium", confidenceReason: "folder_path_hint" };
 	return / (?:19|20)\d\d /.test(roleText(fileName))
 		? musicRole("Master", "year_pattern_implies_master_song_file", "medium")
 		: musicRole("MidHighs", "no_alias_match_default_midhighs", "medium");
+}
+
+export function getRoleAliases(): typeof ROLE_ALIASES {
+	return ROLE_ALIASES;
 }
 
 /** The words of a name between blanks, so that only whole words are found. */
@@ -59,7 +64,8 @@ function roleText(name: string): string {
 		.join(" ")} `;
 }
 
-function findRole(text: string): StemRoleClassification | null {
+const findRole = remembered((name: string): StemRoleClassification | null => {
+	const text = roleText(name);
 	const music = findMusicRole(text);
 	const technicalRole = findAlias(TECHNICAL_ROLE_ALIASES, text);
 	// "Horn Sections" and "Strings CC 1" are music.
@@ -71,7 +77,7 @@ function findRole(text: string): StemRoleClassification | null {
 		technicalRole,
 		stemCategory: "technical",
 	};
-}
+});
 
 function findMusicRole(text: string): StemRoleClassification | null {
 	if (/ (?:synth bass|bass synth) /.test(text)) return musicRole("Bass", "synth_bass_compound");

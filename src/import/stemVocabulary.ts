@@ -1,4 +1,5 @@
 import { normalizeText } from "../core/text.ts";
+import { remembered } from "./remembered.ts";
 import { ROLE_TAXONOMY, wordList } from "./stemTaxonomy.ts";
 
 export type TechnicalRole =
@@ -42,11 +43,11 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Bass", "kontrabass, moog bass, bassgitarre"),
 	alias(
 		"Guitars",
-		"guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, banjo, ukulele",
+		"guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, banjo, ukulele",
 	),
 	alias(
 		"Keys",
-		`keys, key, keyboard, keyboards, piano, pno, klavier, flügel, tasten, pad, pads, string, strings, streicher,
+		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, flügel, tasten, pad, pads, string, strings, streicher,
 		rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron`,
 	),
 	alias(
@@ -56,7 +57,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias(
 		"MidHighs",
 		`instrumental, inst, synth, synths, syn, synthesizer, moog, juno, prophet, arp, arps, sequencer, seq, mids,
-		mid highs, midhighs, music, brass, horns, bläser, blaeser, trompete, posaune, saxophon, sax, geige,
+		mid highs, midhighs, music, brass, horns, bläser, blaeser, holz, blech, trompete, posaune, saxophon, sax, geige,
 		violine, akkordeon, flöte, glocken, bells, glockenspiel, marimba, vibraphone, percs`,
 	),
 	alias("Main Vocals", "lead, main, vox, vocal, vocals, voc, vocs, voice, gesang, stimme, rap"),
@@ -125,19 +126,8 @@ export function wordKind(key: string): WordKind {
 	return SIDE_WORDS.has(key) || /^(?:\d{1,3}|0\d+)$/.test(key) ? "side" : "title";
 }
 
-const compounds = new Map<string, readonly string[]>();
-
 /** "leadvox" as "lead" and "vox"; any other word as it is. */
-export function splitCompound(key: string): readonly string[] {
-	let parts = compounds.get(key);
-	if (!parts) {
-		parts = findCompound(key);
-		compounds.set(key, parts);
-	}
-	return parts;
-}
-
-function findCompound(key: string): readonly string[] {
+export const splitCompound = remembered((key: string): readonly string[] => {
 	const isKnown = (part: string) => part.length > 2 && (ROLE_WORDS.has(part) || SIDE_WORDS.has(part));
 	if (ROLE_WORDS.has(key) || SIDE_WORDS.has(key)) return [key];
 	for (let at = 3; at <= key.length - 3; at += 1) {
@@ -145,7 +135,7 @@ function findCompound(key: string): readonly string[] {
 		if (parts.every(isKnown) && parts.some((part) => ROLE_WORDS.has(part))) return parts;
 	}
 	return [key];
-}
+});
 
 function alias<Role>(role: Role, words: string): Alias<Role> {
 	return { role, words: wordList(words).map(normalizeText) };

@@ -1,0 +1,284 @@
+import { expect, test } from "vitest";
+import type { HeaderMetadata } from "./fileRecords.ts";
+import { runImportPipeline } from "./importPipeline.ts";
+
+/** A song as a person would enter it: its title, where its files lie, and which role each file has. */
+type Song = [title: string, folder: string, files: Record<string, string>];
+
+const SONG_FOLDERS: Song[] = [
+	[
+		"Feuerwerk",
+		"01 - Feuerwerk_128bpm_Em",
+		{
+			Drums: "0001 1-Kick, 0002 2-Snare",
+			Bass: "0003 3-Synth Bass",
+			Guitars: "0004 4-Leadgitarre",
+			"Main Vocals": "0005 5-Hauptstimme",
+			Click: "Klick",
+			LTC: "Timecode 25fps",
+		},
+	],
+	[
+		"Weiße Nächte",
+		"02 - Weiße Nächte (92 BPM)/WAV 24bit",
+		{
+			Drums: "Drums.L, Drums.R",
+			Bass: "Bass_bip",
+			Keys: "Streicher, Klavier",
+			MidHighs: "Bläser",
+			"Backing Vocals": "Chor 1, Chor 2",
+			"Main Vocals": "LV",
+			"Guide Vocals": "Ansage",
+		},
+	],
+	[
+		"Rescue Me",
+		"03 - Rescue Me",
+		{
+			Drums: "Rescue Me_Kick, Rescue Me_OH L",
+			MidHighs: "Rescue Me_Accordion",
+			Keys: "Rescue Me_Staccato Strings",
+			"Main Vocals": "Rescue Me_Vocals",
+			Click: "Rescue Me_Click",
+		},
+	],
+	[
+		"Kids",
+		"04 - Kids",
+		{
+			Drums: "DRUMS, PERC",
+			Bass: "BASS",
+			Guitars: "EG 1, EG 2, AG",
+			Keys: "KEYS, PADS",
+			"Backing Vocals": "BGVS",
+			Click: "CLICK TRACK",
+			"Guide Vocals": "GUIDE",
+		},
+	],
+	[
+		"Home",
+		"05 - Home/Multitracks",
+		{
+			Drums: "Home 1-Kick",
+			Bass: "Home 2-Bass",
+			MidHighs: "Home 3-Juno, Home 4-Wobble",
+			"Main Vocals": "Home 5-LV DBL",
+		},
+	],
+	["Home Again", "06 - Home Again", { Drums: "Kick, Snare", Bass: "Bass", MidHighs: "Audio 1_03" }],
+	["7 Years", "07 - 7 Years", { Drums: "Kick-240305_1530", "Main Vocals": "Vox-240305_1530" }],
+	[
+		"Guide Me Home",
+		"08 - Guide Me Home [120]",
+		{
+			Drums: "Guide Me Home - Kick",
+			"Main Vocals": "Guide Me Home - Vocals",
+			"Guide Vocals": "Guide Me Home - Cue",
+		},
+	],
+	[
+		"Click Boom",
+		"09 - Click Boom",
+		{ Drums: "Click Boom Kick", Bass: "Click Boom 808", Click: "Click Boom Click" },
+	],
+	[
+		"Tom & Jerry & Co.",
+		"10 - Tom & Jerry & Co.",
+		{
+			Drums: "Drums/Kick In, Drums/Kick Out, Drums/Take 3",
+			"Main Vocals": "Vocals/Lead, Vocals/Verse 2",
+			"Backing Vocals": "Vocals/BGV Hi",
+		},
+	],
+	[
+		"Night Drive",
+		"11 - Night Drive F#m",
+		{
+			Drums: "01_Kick, 02_Snare, 03_HH, 04_Room L",
+			Bass: "05_Bass DI, 06_Dirty Bass",
+			Guitars: "07_Gtr L 2, 08_Wide Gtr R",
+			Keys: "09_Juno Pad 1, 10_Juno Pad 2",
+			MidHighs: "11_Prophet 5, 12_Fat Something",
+			"Main Vocals": "13_LV",
+		},
+	],
+	["Copper Sky", "12 - Copper Sky", { Drums: "CS_Drums", Bass: "CS_Bass", "Main Vocals": "CS_Lead Vox" }],
+	["Intro", "13 - Intro", { "Backing Track": "Zuspieler", LTC: "SMPTE" }],
+	[
+		"99 Luftballons",
+		"14 - 99 Luftballons",
+		{ Drums: "Schlagzeug", Guitars: "E-Git L, E-Git R", Keys: "Orgel" },
+	],
+	["Here I Am", "15 - Here I Am Am 98bpm", { Drums: "Kick#01, Snare#01", Bass: "Sub#01" }],
+	["Bass Down Low", "16 - Bass Down Low", { Drums: "Beat", Bass: "808s", "Main Vocals": "Main Vox" }],
+	["Medley 1", "17 - Medley 1", { Drums: "Drums", Bass: "Bass" }],
+	["Medley 2", "18 - Medley 2", { Drums: "Drums", Bass: "Bass" }],
+	["What's Up?", "19 - What's Up?", { Drums: "What's Up? Drums", Guitars: "What's Up? Acoustic Gtr" }],
+	["Solo", "20 - Solo", { Drums: "Drumloop", Bass: "Kontrabass", MidHighs: "Sax" }],
+	[
+		"Mr. Sandmann",
+		"21 - Mr. Sandmann (Stems)",
+		{ Drums: "Snare Top, Snare Btm", "Backing Vocals": "Harmony 1" },
+	],
+	["Drum Song", "22 - Drum Song", { Drums: "Toms", MidHighs: "Marimba" }],
+	["Bass Song", "23 - Bass Song", { Bass: "Bass Amp", "Main Vocals": "Gesang" }],
+	["1979", "24 - 1979", { Drums: "1979 Drums", Bass: "1979 Bass", Guitars: "1979 Gtr Clean" }],
+	["Ночь", "25 - Ночь", { Drums: "Kick", FX: "Riser" }],
+];
+
+const FLAT_FOLDER: Song[] = [
+	["Night Drive", "", { Drums: "01_Night Drive_120bpm_Am_Kick In", Bass: "01_Night Drive_120bpm_Am_Bass" }],
+	[
+		"Let Me In",
+		"",
+		{
+			Drums: "02_Let Me In_98bpm_C_Kick In",
+			Guitars: "02_Let Me In_98bpm_C_Gtr L 2",
+			MidHighs: "02_Let Me In_98bpm_C_Wobble",
+		},
+	],
+	[
+		"Spirit Guide",
+		"",
+		{ Drums: "03_Spirit Guide_Drums", Bass: "03_Spirit Guide_Bass", Click: "03_Spirit Guide_Click" },
+	],
+	["Home", "", { Drums: "04 Home Kick", "Main Vocals": "04 Home Vocals", "Backing Vocals": "04 Home BGV" }],
+	[
+		"Home Again",
+		"",
+		{ Drums: "05 Home Again Kick", Bass: "05 Home Again Sub", Keys: "05 Home Again Warm Pad" },
+	],
+	[
+		"Copper Sky",
+		"",
+		{ Drums: "06_CopperSky-DRUMS", Bass: "06_CopperSky-BASS", "Main Vocals": "06_CopperSky-LeadVox" },
+	],
+	[
+		"Major Tom",
+		"",
+		{ Drums: "07 Major Tom Kick", Guitars: "07 Major Tom Lead Gtr", Click: "07 Major Tom Klick" },
+	],
+	["Am Fenster", "", { Drums: "08 Drums - Am Fenster", Keys: "08 Strings - Am Fenster" }],
+	["Stay High", "", { "Backing Track": "09 Stay High Playback", Click: "09 Stay High Click" }],
+	["Über Nacht", "", { Drums: "10_Über_Nacht_Schlagzeug", "Main Vocals": "10_Über_Nacht_Gesang" }],
+];
+
+const pathsOf = (root: string, songs: Song[]): string[] =>
+	songs.flatMap(([, folder, roles]) =>
+		Object.values(roles).flatMap((files) =>
+			files.split(", ").map((file) => [root, folder, `${file}.wav`].filter(Boolean).join("/")),
+		),
+	);
+
+/** The setlist that an import gives, in the form of the tables above. */
+function setlist(root: string, ...input: Parameters<typeof runImportPipeline>) {
+	return runImportPipeline(...input).songs.map(({ title, stems }) => {
+		const roles: Record<string, string[]> = {};
+		for (const { detectedRole, filePath } of stems) {
+			const list = roles[detectedRole] ?? [];
+			roles[detectedRole] = [...list, filePath.slice(root.length + 1, -".wav".length)].sort();
+		}
+		return { title, roles };
+	});
+}
+
+const expected = (songs: Song[]) =>
+	songs.map(([title, folder, roles]) => ({
+		title,
+		roles: Object.fromEntries(
+			Object.entries(roles).map(([role, files]) => [
+				role,
+				files
+					.split(", ")
+					.map((file) => [folder, file].filter(Boolean).join("/"))
+					.sort(),
+			]),
+		),
+	}));
+
+test.each([
+	["one folder per song", SONG_FOLDERS],
+	["one flat folder", FLAT_FOLDER],
+])("%s becomes the setlist that a person would write", (_, songs) => {
+	const folder = "/Users/anna/Desktop/Tour 2024";
+	expect(setlist(folder, pathsOf(folder, songs).reverse())).toEqual(expected(songs));
+
+	const extractRoot = "/Users/anna/Shows/Tour/GigLoom/tmp/zip-imports/zip_1714557600000_a1b2c3";
+	const archives = [{ zipPath: "/Users/anna/Downloads/Tour 2024.zip", extractRoot }];
+	expect(setlist(extractRoot, pathsOf(extractRoot, songs), new Map(), { archives })).toEqual(expected(songs));
+});
+
+test.each<[string, string, string[]]>([
+	[
+		"an unknown word in a song folder",
+		"Night Drive/Kick, Night Drive/Gtr, Home/Kick, Home/Blurb",
+		["Home", "Night Drive"],
+	],
+	[
+		"finished songs",
+		"Mixes/Major Tom, Mixes/Kids, Mixes/Guide Me Home, Mixes/Home, Mixes/Intro, Mixes/Sky, Mixes/Stay",
+		["Guide Me Home", "Home", "Intro", "Kids", "Major Tom", "Sky", "Stay"],
+	],
+	["folders by role", "Show/Drums/Home, Show/Bass/Home, Show/Drums/Sky, Show/Bass/Sky", ["Home", "Sky"]],
+	[
+		"an artist",
+		"X/Ann Ode - Home - Kick, X/Ann Ode - Home - LV, X/Ann Ode - Sky - Kick, X/Ann Ode - Sky - LV",
+		["Home", "Sky"],
+	],
+	["songs by number", "X/04. Adlibs, X/04. Lead Vox 2, X/05. Drums, X/05. Bass", ["04", "05"]],
+	["a tempo without a unit", "X/Home_95_Kick, X/Home_95_LV, X/Sky_128_Kick, X/Sky_128_LV", ["Home", "Sky"]],
+	["numbers that are titles", "7 Years/Kick, Home/Kick, Sky/Kick", ["7 Years", "Home", "Sky"]],
+	[
+		"odd stem names after a dash",
+		"X/Home - Kick, X/Home - Big Ending, X/Sky - LV, X/Sky - Swirl",
+		["Home", "Sky"],
+	],
+	["the next song on the same disk", "/Volumes/SSD/Kick, /Volumes/SSD/Bass", ["Unbekannter Song"]],
+])("titles: %s", (_, files, titles) => {
+	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));
+	expect(songs.map(({ title }) => title)).toEqual(titles);
+});
+
+test("top-level files of an archive take its name", () => {
+	const extractRoot = "C:\\Show\\GigLoom\\tmp\\zip-imports\\zip_1_ab";
+	const paths = [`${extractRoot}\\Kick.wav`, `${extractRoot}\\Bass.wav`];
+	const archives = [{ zipPath: "C:\\Downloads\\03 Night Drive (Stems).zip", extractRoot }];
+	expect(runImportPipeline(paths, new Map(), { archives }).songs).toMatchObject([{ title: "Night Drive" }]);
+	expect(runImportPipeline(paths).songs).toMatchObject([{ title: "Unbekannter Song" }]);
+});
+
+test("the result counts, describes and leaves out", () => {
+	const paths = ["Show/Click.wav", "Show/Home 98bpm Am/Kick.wav", "Show/Home 98bpm Am/Klick.wav"];
+	const others = ["Show/Home 98bpm Am/._Kick.wav", "__MACOSX/Show/._Kick.wav", "Show/notes.txt"];
+	const facts = { path: paths[1] ?? "", format: "WAV", sampleRate: 48000, channels: 2, bitDepth: 24 };
+	const header: HeaderMetadata = {
+		...facts,
+		durationSeconds: 181.5,
+		fileSizeBytes: 52_272_044,
+		readable: true,
+		embeddedTempo: null,
+		source: "header_fast",
+		bytesRead: 44,
+	};
+	const result = runImportPipeline([...paths, ...others], new Map([[header.path, header]]));
+	expect(result).toMatchObject({ songCandidateCount: 1, technicalFileCount: 2, warnings: [], errors: [] });
+	expect(result.songs.map(({ songName }) => songName)).toEqual(["home", "Technical"]);
+	expect(result.arrangementBySong.get("home")).toMatchObject({ isPlaybackBundle: true, hasClick: true });
+	expect(result.songs[0]?.stems).toMatchObject([
+		{ durationSeconds: 181.5, sampleRate: 48000, readable: true, detectedBpm: 98, detectedKey: "Am" },
+		{
+			durationSeconds: 0,
+			sampleRate: null,
+			readable: false,
+			analysisStatus: "estimated",
+			itemKind: "technical_stem",
+		},
+	]);
+});
+
+test("known songs give their titles to the stems that name them", () => {
+	const knownSongs = [{ title: "Sky" }, { title: "Copper Sky", aliases: ["Kupfer"] }];
+	const paths = ["X/Copper Sky Drums.wav", "X/Kupfer Bass.wav"];
+	const { songs } = runImportPipeline(paths, new Map(), { knownSongs });
+	expect(songs).toMatchObject([{ songName: "Copper Sky", stems: [{ knownSongId: "known_2" }, {}] }]);
+});
