@@ -33,6 +33,10 @@ test.each<[string, ExactSongGroup[], string[]]>([
 
 test.each<[string, ExactSongGroup[]]>([
 	["songs cut to one length", ["home", "sky", "river", "stone"].map((name) => group(name, "Drums Bass LV"))],
+	[
+		"songs of one length with other roles",
+		[group("home", "Drums"), group("sky", "Bass"), group("river", "LV")],
+	],
 	["songs with similar names", [group("heartbeat", "Drums Bass LV"), group("heartbeats", "Drums Bass LV")]],
 	["numbered songs", [group("medley 1", "Drums", 100), group("medley 2", "Bass", 120)]],
 	["other folders", [group("glass tower", "Drums"), group("glas tower", "LV", 200, "Encore")]],

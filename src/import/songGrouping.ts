@@ -61,6 +61,9 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
 		if (similarity >= DEFAULT_NAME_SIMILARITY_THRESHOLD) return true;
 		if (!couldBeOneSong(a, b) || !hasRescueMatch(a.stems, b.stems)) return false;
+		// A length that a third song has too says nothing.
+		const others = groups.filter((group) => group !== a && group !== b && group.folder === a.folder);
+		if (others.some((group) => hasRescueMatch(a.stems, group.stems))) return false;
 		byLength.add(a).add(b);
 		return true;
 	});
