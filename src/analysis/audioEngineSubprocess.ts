@@ -134,12 +134,9 @@ function sizeOf(path: string): number {
 }
 
 export async function runEngine(run: EngineRun): Promise<AudioOut> {
-	const { command, args, timeoutMs } = run;
+	const cwd = process.env.GIGLOOM_PY_CWD || undefined;
 	try {
-		return replyOf(
-			run,
-			await runToEnd(command, args, { cwd: process.env.GIGLOOM_PY_CWD || undefined, timeoutMs }),
-		);
+		return replyOf(run, await runToEnd(run.command, run.args, { cwd, timeoutMs: run.timeoutMs }));
 	} catch (error) {
 		return failure("spawn_failed", errorMessage(error));
 	}

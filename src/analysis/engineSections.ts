@@ -13,11 +13,6 @@ import { isReferenceRole } from "./stemTempoOrder.ts";
 const SECTIONS_CONFIDENCE = 0.7;
 const LOWEST_SECTION_CONFIDENCE = 0.6;
 
-interface AnalysedStem {
-	durationSeconds: number;
-	audio: StemAudioAnalysis;
-}
-
 /** Gives each song the sections that the engine heard in its longest stem, on the song's bar grid. */
 export function mergeAudioSectionsIntoSongDeep(
 	songDeepAnalysis: SongDeepAnalysis,
@@ -28,19 +23,19 @@ export function mergeAudioSectionsIntoSongDeep(
 		...songDeepAnalysis,
 		songs: songDeepAnalysis.songs.map((song) => {
 			const stem = longest.get(song.songId);
-			return stem && !hasFirmSections(song) ? withEngineSections(song, stem.audio) : song;
+			return stem && !hasFirmSections(song) ? withSectionsOf(stem, song) : song;
 		}),
 	};
 }
 
 /** Of the stems with sections; a click or a timecode has none that mean anything. */
-function longestStemBySong(stems: readonly StemDeepRow[]): Map<string, AnalysedStem> {
-	const longest = new Map<string, AnalysedStem>();
-	for (const { songId, role, durationSeconds: rowSeconds, audioAnalysis: audio } of stems) {
-		if (!audio?.sections.length || isReferenceRole(role)) continue;
-		const durationSeconds = audio.durationSeconds ?? rowSeconds ?? 0;
-		if (durationSeconds > (longest.get(songId)?.durationSeconds ?? -1)) {
-			longest.set(songId, { durationSeconds, audio });
+function longestStemBySong(stems: readonly StemDeepRow[]): Map<string, StemAudioAnalysis> {
+	const longest = new Map<string, StemAudioAnalysis>();
+	for (const { songId, role, audioAnalysis } of stems) {
+		if (!audioAnalysis?.sections.length || isReferenceRole(role)) continue;
+		const known = longest.get(songId);
+		if (!known || (audioAnalysis.durationSeconds ?? 0) > (known.durationSeconds ?? 0)) {
+			longest.set(songId, audioAnalysis);
 		}
 	}
 	return longest;
@@ -51,12 +46,12 @@ function hasFirmSections({ sections }: SongDeepRow): boolean {
 	return sections.some(({ source }) => /user|allin1/i.test(source));
 }
 
-function withEngineSections(song: SongDeepRow, audio: StemAudioAnalysis): SongDeepRow {
-	const bpm = (song.bpm ?? audio.tempoBpm) || 120;
-	const heard = audio.sections
+function withSectionsOf(stem: StemAudioAnalysis, song: SongDeepRow): SongDeepRow {
+	const bpm = song.bpm || 120;
+	const heard = stem.sections
 		.filter(({ startSeconds, endSeconds }) => Number.isFinite(startSeconds) && Number.isFinite(endSeconds))
 		.map(({ name, startSeconds, endSeconds, confidence }) => ({
-			name: name ?? "Section",
+			name,
 			startBeat: roundTo(3, (startSeconds * bpm) / 60),
 			endBeat: roundTo(3, (endSeconds * bpm) / 60),
 			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, confidence || 0),
