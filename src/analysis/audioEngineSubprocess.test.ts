@@ -9,11 +9,16 @@ import type { AudioOut } from "./engineRecords.ts";
 const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));
 const script = join(folder, "analyze_audio.py");
 
-/** Stands in for Python, and takes the first file of a run as the program to run. */
+/** Stands in for Python: it takes the first file of a run as the program to run, and knows no missing file. */
 const interpreter = join(folder, "interpreter");
+const INTERPRETER = `#!/bin/sh
+[ "$1" = --version ] && exit
+[ -e "$3" ] && exec sh "$3" "$@"
+echo '{"ok":false,"errorCode":"no_such_file"}'
+`;
 
 beforeAll(() => {
-	writeFileSync(interpreter, '#!/bin/sh\n[ "$1" = --version ] || exec sh "$3" "$@"\n');
+	writeFileSync(interpreter, INTERPRETER);
 	chmodSync(interpreter, 0o755);
 	writeFileSync(script, "");
 	vi.stubEnv("GIGLOOM_PYTHON", interpreter);
@@ -94,6 +99,11 @@ test("runs a song that is too large for a deep analysis in the standard way", as
 	const reply = await runAudioEngine([file, longStem], { deep: true });
 	expect(reply).toMatchObject({ ok: true, deepSkipped: "file_too_large" });
 	expect(reply.engineMarker).not.toContain("--deep-sections");
+});
+
+test("an engine that answers for a missing file is available", async () => {
+	const { probeAudioEngine } = await freshModule();
+	expect(await probeAudioEngine()).toEqual({ available: true, pythonExecutable: interpreter });
 });
 
 test("goes on without a Python, and says what to install", async () => {
