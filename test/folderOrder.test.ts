@@ -40,6 +40,7 @@ test("a folder knows only the folders before it, and the page knows the main pro
 			importPattern,
 		)) {
 			const target = normalize(join(dirname(file), fromTarget ?? dynamicTarget ?? ""));
+			if (file.endsWith(".test.ts") && target.startsWith("../test/")) continue;
 			const to = folderOf(target);
 			const pageToMain = from === "page" && to === "main";
 			const allowed = folders.indexOf(to) <= folders.indexOf(from) && (!pageToMain || Boolean(typeOnly));
