@@ -1,25 +1,8 @@
 import { expect, test } from "vitest";
-import { buildGoldTimeline, type SongToPlace, type TimelineOptions } from "./setlistTimeline.ts";
-
-function place(songs: Partial<SongToPlace>[], options: Partial<TimelineOptions> = {}) {
-	const rows = songs.map((song, index) => ({
-		songId: `song${index}`,
-		title: "Song",
-		orderIndex: index + 1,
-		gapBarsBefore: null,
-		countInBars: 1,
-		durationSeconds: 200,
-		bpm: 120,
-		bpmConfidence: 1,
-		meter: "4/4",
-		meterConfidence: 1,
-		...song,
-	}));
-	return buildGoldTimeline({ songs: rows }, { meterPlan: { songMeters: [] }, ...options });
-}
+import { placeSongs } from "../../test/setlists.ts";
 
 test("songs follow each other on bar lines, after their count-in and the gap", () => {
-	const { songs, totalLengthBeats } = place([
+	const { songs, totalLengthBeats } = placeSongs([
 		{},
 		{ meter: "6/8", bpm: 92, durationSeconds: 181.3 },
 		{ gapBarsBefore: -2 },
@@ -45,25 +28,25 @@ test.each([
 	["7/8", 1, 28],
 	["no meter", 1, 4],
 ])("a first song in %s that may start from beat %d starts at %d", (meter, startBeat, start) => {
-	expect(place([{ meter }], { startBeat }).songs[0]?.startBeat).toBe(start);
+	expect(placeSongs([{ meter }], { startBeat }).songs[0]?.startBeat).toBe(start);
 });
 
 test("a song whose uncertain meter is written as 4/4 ends on a bar line of 4/4", () => {
-	const songMeters = [{ songId: "song0", meter: "4/4" }];
-	const { songs } = place([{ meter: "6/8", durationSeconds: 10 }], { meterPlan: { songMeters } });
+	const songMeters = [{ songId: "song1", meter: "4/4" }];
+	const { songs } = placeSongs([{ meter: "6/8", durationSeconds: 10 }], { meterPlan: { songMeters } });
 	expect(songs).toMatchObject([{ startBeat: 12, contentStartBeat: 15, endBeat: 35, stopBeat: 36 }]);
 });
 
 test("an overlap never reaches back before the audio of the song that plays", () => {
-	const { songs } = place([{ durationSeconds: 2 }, { gapBarsBefore: -16, countInBars: 0 }]);
+	const { songs } = placeSongs([{ durationSeconds: 2 }, { gapBarsBefore: -16, countInBars: 0 }]);
 	expect(songs).toMatchObject([{ contentStartBeat: 8 }, { startBeat: 12 }]);
 });
 
 test("a song without a length gets one beat and is named", () => {
-	expect(place([{ durationSeconds: 0 }])).toMatchObject({
+	expect(placeSongs([{ durationSeconds: 0 }])).toMatchObject({
 		fixedDurationFallbackUsed: true,
 		songs: [{ durationBeats: 1, stopBeat: 12, warnings: ["duration_fallback_applied"] }],
-		warnings: ["timeline_duration_fallback:song0"],
+		warnings: ["timeline_duration_fallback:song1"],
 	});
-	expect(place([])).toMatchObject({ songs: [], totalLengthBeats: 4, warnings: [] });
+	expect(placeSongs([])).toMatchObject({ songs: [], totalLengthBeats: 4, warnings: [] });
 });

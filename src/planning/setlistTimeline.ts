@@ -82,8 +82,8 @@ export function buildGoldTimeline(
 ): TimelinePlan {
 	const writtenMeters = new Map(meterPlan.songMeters.map(({ songId, meter }) => [songId, meter]));
 	const songs: TimelineSong[] = [];
-	let nextStart = alignToBar(startBeat, meterBarBeats(rows[0]?.meter ?? "4/4"));
-	let totalLengthBeats = nextStart;
+	const firstStart = alignToBar(startBeat, meterBarBeats(rows[0]?.meter ?? "4/4"));
+	let nextStart = firstStart;
 	for (const [index, row] of rows.entries()) {
 		const next = rows[index + 1];
 		const gapBarsAfter = next?.gapBarsBefore ?? gapBars;
@@ -94,7 +94,6 @@ export function buildGoldTimeline(
 			suppressStopMarker: next !== undefined && gapBarsAfter <= 0,
 		});
 		songs.push(song);
-		totalLengthBeats = song.stopBeat;
 		nextStart = startAfter(song, liveBarBeats);
 	}
 	const songsWithoutLength = songs.filter(({ warnings }) => warnings.length > 0);
@@ -106,7 +105,7 @@ export function buildGoldTimeline(
 		gapBars,
 		startBeat,
 		songs,
-		totalLengthBeats,
+		totalLengthBeats: songs.at(-1)?.stopBeat ?? firstStart,
 		warnings: songsWithoutLength.map(({ songId }) => `timeline_duration_fallback:${songId}`),
 	};
 }

@@ -1,0 +1,200 @@
+import { lanePriorityTier } from "../analysis/lanePriority.ts";
+import { roundTo } from "../analysis/numbers.ts";
+import type { SkippedStem, StemDeepRow } from "../analysis/stemDeepAnalyzer.ts";
+import { groupBy } from "../import/groupBy.ts";
+import { type LaneGroup, ROLE_LANES } from "./roleLanes.ts";
+import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
+import { beatAfter, secondsBetween } from "./tempoMap.ts";
+
+/** Which stem plays on which audio track of the set, when and for how long. */
+export interface LaneAssignmentPlan {
+	laneAssignments: LaneAssignment[];
+	/** Stems of songs that have more of them than their group has lanes. */
+	overflowAssignments: UnassignedStem[];
+	/** Stems whose role has no lanes. */
+	reviewRequiredAssignments: UnassignedStem[];
+	/** For the user: every file that the set lacks, cuts short or doubles. */
+	warnings: string[];
+}
+
+export interface LaneAssignment {
+	stemId: string;
+	songId: string;
+	role: string;
+	groupTarget: string;
+	targetTrack: string;
+	/** The lane's number in its group, from 1. */
+	assignmentIndexForRole: number;
+	startBeat: number;
+	durationBeats: number;
+	/** How much of the file plays in these beats; null where its length is unknown. */
+	durationSeconds: number | null;
+	durationBeatsSource: string;
+	confidence: number;
+	source: "role_mapping";
+	warnings: string[];
+}
+
+export interface UnassignedStem {
+	stemId: string;
+	songId: string;
+	role: string;
+	reason: "lane_overflow_max_5" | "unknown_role_requires_review";
+}
+
+export type StemToPlace = Pick<
+	StemDeepRow,
+	"stemId" | "songId" | "fileName" | "roleConfidence" | "roleWarnings" | "durationSeconds" | "muted"
+> & { readonly role: string };
+
+/** A stem on its lane. */
+interface Clip {
+	stem: StemToPlace;
+	song: TimelineSong;
+	group: LaneGroup;
+	lane: string;
+	/** The tempos that the audio plays through. */
+	tempos: readonly TimelineSong[];
+	/** Where the audio ends. */
+	endBeat: number;
+	/** The song that takes over the lane before that. */
+	nextSong?: TimelineSong;
+}
+
+/** A stem without a lane. Without a group, its role has none. */
+interface LeftOutStem {
+	stem: StemToPlace;
+	song: TimelineSong;
+	group?: LaneGroup;
+}
+
+export function buildGoldLaneAssignmentPlan(
+	stemDeepAnalysis: { readonly stems: readonly StemToPlace[]; readonly skippedStems: readonly SkippedStem[] },
+	{ songs }: Pick<TimelinePlan, "songs">,
+	{ warpEnabled }: { warpEnabled: boolean },
+): LaneAssignmentPlan {
+	const { clips, leftOut } = shareOutLanes(stemDeepAnalysis.stems, songs, warpEnabled);
+	const unassigned = leftOut.map(describeLeftOutStem);
+	return {
+		laneAssignments: clips.map(describeClip),
+		overflowAssignments: unassigned.filter(({ reason }) => reason === "lane_overflow_max_5"),
+		reviewRequiredAssignments: unassigned.filter(({ reason }) => reason === "unknown_role_requires_review"),
+		warnings: [
+			...stemDeepAnalysis.skippedStems.map(warnOfSkippedFile),
+			...leftOut.map(warnOfMissingStem),
+			...clips.flatMap(warnOfCut),
+			...clips.filter((clip) => soundsTwice(clip, clips)).map(warnOfFullMix),
+		],
+	};
+}
+
+/**
+ * Every stem takes the first lane of its group that is free where its song's audio begins, the main stems
+ * first. Where overlapping songs need more lanes than there are, the earlier song gives up its lowest ones.
+ */
+function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSong[], warpEnabled: boolean) {
+	const stemsOfSongs = groupBy(stems, ({ songId }) => songId);
+	const clips: Clip[] = [];
+	const leftOut: LeftOutStem[] = [];
+	const lastClips = new Map<string, Clip>();
+	for (const song of songs) {
+		// Unwarped audio keeps its pace when the next song changes the tempo under it.
+		const tempos = warpEnabled ? [song] : songs;
+		const groups = groupBy(stemsOfSongs.get(song.songId) ?? [], ({ role }) => ROLE_LANES.get(role));
+		for (const [group, groupStems] of groups) {
+			const isFree = (lane: string) => (lastClips.get(lane)?.endBeat ?? 0) <= song.contentStartBeat;
+			const lanes = chooseLanes(group?.lanes ?? [], groupStems.length, isFree);
+			const ranked = groupStems.toSorted((a, b) => lanePriorityTier(a) - lanePriorityTier(b));
+			for (const [index, stem] of ranked.entries()) {
+				const lane = lanes[index];
+				if (!group || !lane) {
+					leftOut.push({ stem, song, group });
+					continue;
+				}
+				const clip = { stem, song, group, lane, tempos, endBeat: audioEnd(stem, song, tempos) };
+				const previous = lastClips.get(lane);
+				if (previous && !isFree(lane)) previous.nextSong = song;
+				lastClips.set(lane, clip);
+				clips.push(clip);
+			}
+		}
+	}
+	return { clips, leftOut };
+}
+
+/** As many lanes as there are stems, in the order of their group: free ones rather than held ones. */
+function chooseLanes(lanes: readonly string[], stemCount: number, isFree: (lane: string) => boolean) {
+	const held = lanes.filter((lane) => !isFree(lane));
+	const chosen = [...lanes.filter(isFree), ...held.reverse()].slice(0, stemCount);
+	return lanes.filter((lane) => chosen.includes(lane));
+}
+
+function audioEnd(stem: StemToPlace, song: TimelineSong, tempos: readonly TimelineSong[]): number {
+	const { contentStartBeat, durationBeats } = song;
+	const end = stem.durationSeconds
+		? beatAfter(tempos, contentStartBeat, stem.durationSeconds)
+		: contentStartBeat + durationBeats;
+	return roundTo(3, end);
+}
+
+function describeClip({ stem, song, group, lane, tempos, endBeat, nextSong }: Clip): LaneAssignment {
+	const { contentStartBeat, bpm } = song;
+	const lastBeat = nextSong?.contentStartBeat ?? endBeat;
+	const fileSeconds = stem.durationSeconds;
+	return {
+		stemId: stem.stemId,
+		songId: stem.songId,
+		role: stem.role,
+		groupTarget: group.name,
+		targetTrack: lane,
+		assignmentIndexForRole: group.lanes.indexOf(lane) + 1,
+		startBeat: contentStartBeat,
+		durationBeats: roundTo(3, lastBeat - contentStartBeat),
+		durationSeconds:
+			fileSeconds && nextSong ? secondsBetween(tempos, contentStartBeat, lastBeat) : fileSeconds,
+		durationBeatsSource: fileSeconds
+			? `recomputed_from_sample_sec×bpm:${fileSeconds.toFixed(2)}s×${bpm}bpm`
+			: "song_timing_fallback",
+		confidence: stem.roleConfidence,
+		source: "role_mapping",
+		warnings: stem.roleWarnings,
+	};
+}
+
+function describeLeftOutStem({ stem, group }: LeftOutStem): UnassignedStem {
+	const { stemId, songId, role } = stem;
+	return { stemId, songId, role, reason: group ? "lane_overflow_max_5" : "unknown_role_requires_review" };
+}
+
+/** A full mix holds what its song's other stems play as well. */
+function soundsTwice(clip: Clip, clips: readonly Clip[]): boolean {
+	const isFullMix = clip.stem.role === "master" || clip.stem.role === "full_mix";
+	return (
+		isFullMix &&
+		!clip.stem.muted &&
+		clips.some(
+			({ song, group, stem }) => song === clip.song && stem !== clip.stem && group.isMusic && !stem.muted,
+		)
+	);
+}
+
+function warnOfSkippedFile({ songName, fileName }: SkippedStem): string {
+	return `Song "${songName}": "${fileName}" fehlt im Set, weil nur WAV und AIFF hineinkommen. Als WAV neu exportieren.`;
+}
+
+function warnOfMissingStem({ stem, song, group }: LeftOutStem): string {
+	const reason = group
+		? `weil in "${group.name}" keine Spur mehr frei ist. Stems zusammenmischen.`
+		: "weil die Rolle nicht erkannt wurde. Im Song eine Rolle wählen.";
+	return `Song "${song.title}": "${stem.fileName}" fehlt im Set, ${reason}`;
+}
+
+function warnOfCut({ stem, song, group, nextSong }: Clip): string[] {
+	if (!nextSong) return [];
+	const reason = `weil in "${group.name}" keine Spur mehr frei ist. Abstand der Songs vergrößern oder Stems zusammenmischen.`;
+	return [`Song "${song.title}": "${stem.fileName}" endet, sobald "${nextSong.title}" beginnt, ${reason}`];
+}
+
+function warnOfFullMix({ stem, song }: Clip): string {
+	return `Song "${song.title}": Der Full Mix "${stem.fileName}" klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.`;
+}

@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import { placeSongs } from "../../test/setlists.ts";
+import { buildGoldLocatorPlan, type LocatorOptions, type SongWithSections } from "./locatorPlan.ts";
+
+const sections = [
+	["Intro", 0, 0.6],
+	["Verse", 20, 0.3],
+	["pre-chorus 1", 24, 0.7],
+	["Chorus", 60, 0.7],
+] as const;
+
+function planFor(options: LocatorOptions, song: Partial<SongWithSections> = {}, nextGap = 16) {
+	const timeline = placeSongs([{ title: " My Song " }, { gapBarsBefore: nextGap }]);
+	const row: SongWithSections = {
+		songId: "song1",
+		ableSet: {},
+		sectionLoops: {},
+		sectionPause: {},
+		sectionLoopFull: {},
+		sectionQuickJump: {},
+		sections: sections.map(([name, startSeconds, confidence]) => ({
+			name,
+			startSeconds,
+			startBeat: startSeconds * 2,
+			confidence,
+			source: "audio_engine",
+		})),
+		...song,
+	};
+	const plan = buildGoldLocatorPlan(timeline, { songs: [row] }, options);
+	const locators = plan.locatorPlan.filter(({ songId }) => songId === "song1");
+	const ruler = locators.filter(({ arrangementLocator }) => arrangementLocator).map(({ name }) => name);
+	return { ...plan, rows: locators.map(({ name, beat }) => `${beat} ${name}`), ruler };
+}
+
+test("classic locators mark start and stop; the sections are there for their clips", () => {
+	const plan = planFor({});
+	expect(plan.rows).toEqual([
+		"4 01 My Song",
+		"8 01 INTRO",
+		"56 01 PRE-CHORUS 1",
+		"128 01 CHORUS",
+		"408 STOP - My Song",
+	]);
+	expect(plan.ruler).toEqual(["01 My Song", "STOP - My Song"]);
+	expect(plan.songsWithoutReliableSections).toEqual(["song2"]);
+	expect(plan).toMatchObject({ songStartLocatorCount: 2, stopLocatorCount: 2, sectionLocatorCount: 3 });
+});
+
+test("a seamless transition has no stop", () => {
+	expect(planFor({}, {}, 0).ruler).toEqual(["01 My Song"]);
+});
+
+const pause = { sectionPause: { "62.5": true } };
+const start = "My Song";
+const end = "SONG END";
+
+test.each<[string, LocatorOptions, Partial<SongWithSections>, string[]]>([
+	["nothing to do", {}, {}, [start, end]],
+	["a pause near a section", {}, pause, [start, "> Chorus +PAUSE", end]],
+	["a pause too far from one", {}, { sectionPause: { "63.5": true } }, [start, end]],
+	["a jump at an unsure section", {}, { sectionQuickJump: { "20.0": true } }, [start, ">> Verse", end]],
+	[
+		"a loop at the nearer of two neighbours",
+		{},
+		{ sectionLoops: { "23.0": 2 }, ableSet: { color: "red" } },
+		[`${start} [red]`, "> Pre-Chorus 1 +LOOP:2", end],
+	],
+	[
+		"all sections",
+		{ sectionLocatorMode: "all" },
+		pause,
+		[start, "> Intro", "> Pre-Chorus 1", "> Chorus +PAUSE", end],
+	],
+	["all sections of songs that want them", { sectionLocatorMode: "all" }, {}, [start, end]],
+	["no sections", { sectionLocatorMode: "none" }, pause, [start, end]],
+])("AbleSet's ruler with %s", (_, options, song, ruler) => {
+	expect(planFor({ ableSet: true, ...options }, song).ruler).toEqual(ruler);
+});

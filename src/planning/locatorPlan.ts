@@ -1,0 +1,175 @@
+import { roundTo } from "../analysis/numbers.ts";
+import type { DeepSection, SongDeepRow } from "../analysis/songDeepAnalyzer.ts";
+import { sectionOption } from "../core/sectionFlags.ts";
+import type { AbleSetOptions } from "../core/songModel.ts";
+import { formatSectionLocator, formatSongLocator, formatStopLocator } from "../live-set/ableSetNotation.ts";
+import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
+
+const SECTION_LOCATOR_MODES = ["all", "flagged-only", "none"] as const;
+type SectionLocatorMode = (typeof SECTION_LOCATOR_MODES)[number];
+
+/** The markers of the show, song by song. Sections are listed even where only their clips show them. */
+export interface LocatorPlan {
+	locatorPlan: PlannedLocator[];
+	ableSet: boolean;
+	sectionLocatorMode: SectionLocatorMode;
+	songStartLocatorCount: number;
+	stopLocatorCount: number;
+	sectionLocatorCount: number;
+	sectionArrangementLocatorCount: number;
+	songsWithoutReliableSections: string[];
+	warnings: string[];
+}
+
+export type PlannedLocator = SongLocator | SectionLocator;
+
+export interface SongLocator {
+	type: "song_start" | "stop";
+	songId: string;
+	name: string;
+	beat: number;
+	source: "timeline";
+	arrangementLocator: true;
+}
+
+export interface SectionLocator {
+	type: "section";
+	songId: string;
+	sectionName: string;
+	name: string;
+	beat: number;
+	confidence: number;
+	source: string;
+	/** Whether it stands on the ruler above the arrangement. */
+	arrangementLocator: boolean;
+	sectionFlags: SectionFlags;
+}
+
+/** What AbleSet does at a section. */
+export interface SectionFlags {
+	/** 0 for no loop. */
+	loopN: number;
+	pause: boolean;
+	loopFull: boolean;
+	quickJump: boolean;
+}
+
+export interface LocatorOptions {
+	minSectionConfidence?: number;
+	ableSet?: boolean;
+	/** "all", "flagged-only" or "none"; otherwise AbleSet gets the sections at which it has something to do. */
+	sectionLocatorMode?: string;
+}
+
+type AbleSetLocatorOptions = AbleSetOptions & { stopJumpBehavior?: string };
+
+const FLAG_MAPS = ["sectionLoops", "sectionPause", "sectionLoopFull", "sectionQuickJump"] as const;
+
+export type SongWithSections = Pick<SongDeepRow, "songId" | (typeof FLAG_MAPS)[number]> & {
+	readonly ableSet: AbleSetLocatorOptions;
+	readonly sections: readonly Omit<DeepSection, "endBeat" | "endSeconds">[];
+};
+
+export function buildGoldLocatorPlan(
+	{ songs }: Pick<TimelinePlan, "songs">,
+	songDeepAnalysis: { readonly songs: readonly SongWithSections[] },
+	{ minSectionConfidence = 0.5, ableSet = false, sectionLocatorMode }: LocatorOptions = {},
+): LocatorPlan {
+	const mode =
+		SECTION_LOCATOR_MODES.find((known) => known === sectionLocatorMode) ??
+		(ableSet ? "flagged-only" : "none");
+	const rows = new Map(songDeepAnalysis.songs.map((row) => [row.songId, row]));
+	const sections = songs
+		.flatMap((song) => {
+			const row = rows.get(song.songId);
+			return row ? planSections(song, row, ableSet ? mode : "none") : [];
+		})
+		// What the user set a pause or a loop at is a section, however unsure the analysis was.
+		.filter(({ confidence, sectionFlags }) => confidence >= minSectionConfidence || isFlagged(sectionFlags));
+	const locatorPlan = songs.flatMap((song): PlannedLocator[] => {
+		const options = ableSet ? (rows.get(song.songId)?.ableSet ?? {}) : null;
+		return [
+			planStart(song, options),
+			...sections.filter(({ songId }) => songId === song.songId),
+			...(song.suppressStopMarker ? [] : [planStop(song, options)]),
+		];
+	});
+	return {
+		locatorPlan,
+		ableSet,
+		sectionLocatorMode: mode,
+		songStartLocatorCount: songs.length,
+		stopLocatorCount: locatorPlan.length - sections.length - songs.length,
+		sectionLocatorCount: sections.length,
+		sectionArrangementLocatorCount: sections.filter(({ arrangementLocator }) => arrangementLocator).length,
+		songsWithoutReliableSections: songs
+			.map(({ songId }) => songId)
+			.filter((id) => !sections.some(({ songId }) => songId === id)),
+		warnings: [],
+	};
+}
+
+/** With AbleSet options the name is in AbleSet's notation. */
+function planStart(song: TimelineSong, ableSet: AbleSetLocatorOptions | null): SongLocator {
+	const name = ableSet
+		? formatSongLocator({ title: song.title, aset: ableSet })
+		: numbered(song, song.title.trim() || "Song");
+	return songLocator("song_start", song, name, song.startBeat);
+}
+
+/** AbleSet ends a song with its audio, the classic locator with its last bar. */
+function planStop(song: TimelineSong, ableSet: AbleSetLocatorOptions | null): SongLocator {
+	if (ableSet) {
+		const name = formatStopLocator({ kind: "songEnd", jumpBehavior: ableSet.stopJumpBehavior });
+		return songLocator("stop", song, name, song.endBeat);
+	}
+	return songLocator("stop", song, formatStopLocator({ kind: "stop", title: song.title }), song.stopBeat);
+}
+
+function songLocator(
+	type: SongLocator["type"],
+	{ songId }: TimelineSong,
+	name: string,
+	beat: number,
+): SongLocator {
+	return { type, songId, name, beat, source: "timeline", arrangementLocator: true };
+}
+
+function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLocatorMode): SectionLocator[] {
+	const hasFlags = FLAG_MAPS.some((map) => Object.values(row[map]).some(Boolean));
+	const wantsAll = mode === "all" && (row.ableSet.writeSectionLocators === true || hasFlags);
+	const starts = row.sections.map(({ startBeat, startSeconds }) => ({
+		startSeconds: startSeconds ?? (startBeat * 60) / song.bpm,
+	}));
+	return row.sections.map((section, index) => {
+		const sectionFlags: SectionFlags = {
+			loopN: sectionOption(row.sectionLoops, starts, index) ?? 0,
+			pause: sectionOption(row.sectionPause, starts, index) ?? false,
+			loopFull: sectionOption(row.sectionLoopFull, starts, index) ?? false,
+			quickJump: sectionOption(row.sectionQuickJump, starts, index) ?? false,
+		};
+		const arrangementLocator = wantsAll || (mode === "flagged-only" && isFlagged(sectionFlags));
+		const sectionName = section.name.trim().toUpperCase().replace(/\s+/g, " ") || "SECTION";
+		return {
+			type: "section",
+			songId: song.songId,
+			sectionName,
+			name: arrangementLocator
+				? formatSectionLocator({ ...sectionFlags, name: section.name, loopCount: sectionFlags.loopN })
+				: numbered(song, sectionName),
+			beat: roundTo(3, song.contentStartBeat + section.startBeat),
+			confidence: section.confidence,
+			source: section.source,
+			arrangementLocator,
+			sectionFlags,
+		};
+	});
+}
+
+function isFlagged(flags: SectionFlags): boolean {
+	return Object.values(flags).some(Boolean);
+}
+
+function numbered({ orderIndex }: TimelineSong, name: string): string {
+	return `${String(orderIndex).padStart(2, "0")} ${name}`;
+}
