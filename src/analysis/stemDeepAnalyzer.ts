@@ -1,0 +1,207 @@
+import { nowIso } from "../core/ids.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import type { SongModel, StemAssignment } from "../core/songModel.ts";
+import { extOf } from "../core/text.ts";
+import { analyzeAudioMetadataBatchSync } from "../import/audioMetadata.ts";
+import type { AudioMetadata } from "../import/fileRecords.ts";
+import type { StemAudioAnalysis } from "./engineResults.ts";
+import { roundTo } from "./numbers.ts";
+import { classifyRole, LANE_TARGETS, type RoleDecision, type StemRole } from "./stemRoles.ts";
+
+/** What the build knows of every stem. Null means: not known. */
+export interface StemDeepAnalysis {
+	generatedAt: string;
+	stemCount: number;
+	stems: StemDeepRow[];
+	/** Files that the set cannot play: only WAV and AIFF become rows. */
+	skippedStems: SkippedStem[];
+	/** Once the engine's results are in the rows. */
+	audioAnalysisVersion?: number;
+}
+
+export interface SkippedStem {
+	stemId: string;
+	songId: string;
+	songName: string;
+	fileName: string;
+}
+
+export interface StemDeepRow {
+	stemId: string;
+	songId: string;
+	filePath: string;
+	/** Below the project folder, once the stem is copied there. */
+	relativePath: string | null;
+	fileName: string;
+	role: StemRole;
+	roleConfidence: number;
+	roleSource: RoleDecision["source"];
+	roleWarnings: string[];
+	groupTarget: string | null;
+	laneTarget: string | null;
+	laneAssignmentConfidence: number;
+	durationSeconds: number | null;
+	/** At the song's tempo, as far as it is known before the analysis. */
+	durationBeats: number | null;
+	bpmHint: number | null;
+	keyHint: string | null;
+	/** The tempo that the authoring application stored in the file. */
+	metadataBpm: number | null;
+	metadataBpmSource: string | null;
+	/** Fader level; 0 is unity. */
+	volumeDb: number;
+	volumeDbSource: "auto" | "manual" | null;
+	muted: boolean;
+	fileInfo: {
+		sampleRate: number | null;
+		channels: number | null;
+		bitDepth: number | null;
+		format: string;
+		sizeBytes: number | null;
+		isReadable: boolean;
+	};
+	loudness: {
+		peakDb: number | null;
+		rmsDb: number | null;
+		truePeakDb: number | null;
+		/** Measured by the engine. */
+		integratedLufs: number | null;
+		source: string;
+	};
+	silence: {
+		leadingSilenceMs: number | null;
+		trailingSilenceMs: number | null;
+		firstAudioMs: number | null;
+		lastAudioMs: number | null;
+		thresholdDb: number;
+	};
+	sync: {
+		startOffsetMs: number;
+		estimatedDownbeatMs: number | null;
+		needsWarp: boolean;
+		warpConfidence: number;
+		syncWarnings: string[];
+	};
+	quality: {
+		hasClipping: boolean;
+		clippingSampleCount: number;
+		hasDigitalSilence: boolean;
+		hasUnexpectedLength: boolean;
+		lengthMismatchMs: number;
+		isReadable: boolean;
+		warnings: string[];
+	};
+	/** What the engine found in the file. */
+	audioAnalysis?: StemAudioAnalysis;
+}
+
+interface SongStem {
+	song: SongModel;
+	stem: StemAssignment;
+	isOnlyStem: boolean;
+}
+
+const PLAYABLE_EXTENSIONS = ["wav", "aif", "aiff"];
+
+/** Reads every WAV and AIFF stem of the project whole, on all cores. */
+export function analyzeStemsDeep(project: ProjectModel): StemDeepAnalysis {
+	const all = project.setlist.songs.flatMap((song) => {
+		const isOnlyStem = song.stemAssignments.filter(isPlayable).length === 1;
+		return song.stemAssignments.map((stem): SongStem => ({ song, stem, isOnlyStem }));
+	});
+	const playable = all.filter(({ stem }) => isPlayable(stem));
+	const files = analyzeAudioMetadataBatchSync(playable.map(({ stem }) => stem.filePath));
+	const stems = playable.flatMap((songStem, index) => {
+		const file = files[index];
+		return file ? [describeStem(songStem, file)] : [];
+	});
+	const skippedStems = all
+		.filter(({ stem }) => !isPlayable(stem))
+		.map(({ song, stem }) => ({
+			stemId: stem.id,
+			songId: song.id,
+			songName: song.name,
+			fileName: stem.originalFileName,
+		}));
+	return { generatedAt: nowIso(), stemCount: stems.length, stems, skippedStems };
+}
+
+function isPlayable({ filePath }: StemAssignment): boolean {
+	return PLAYABLE_EXTENSIONS.includes(extOf(filePath));
+}
+
+function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata): StemDeepRow {
+	const { role, confidence, source } = classifyRole(stem, song, isOnlyStem);
+	const { group, lane } = LANE_TARGETS[role];
+	const { durationSeconds, readable } = file;
+	const { peakDb = null, rmsDb = null, hasClipping = false, clippingSampleCount = 0 } = file.audioQuality;
+	const { leadingSilenceMs = null, trailingSilenceMs = null } = file.audioQuality;
+	const roleWarnings = role === "misc" ? ["review_required_unknown_role"] : [];
+	const bpm = song.bpm || file.bpmHint?.bpm || 120;
+	return {
+		stemId: stem.id,
+		songId: song.id,
+		filePath: stem.filePath,
+		relativePath: null,
+		fileName: stem.originalFileName,
+		role,
+		roleConfidence: confidence,
+		roleSource: source,
+		roleWarnings,
+		groupTarget: group,
+		laneTarget: lane,
+		laneAssignmentConfidence: lane === null ? 0.1 : confidence,
+		durationSeconds,
+		durationBeats: durationSeconds ? roundTo(3, (durationSeconds * bpm) / 60) : null,
+		bpmHint: stem.bpmHint || file.bpmHint?.bpm || null,
+		keyHint: stem.keyHint?.trim() || file.keyHint?.key || null,
+		metadataBpm: file.embeddedTempo?.bpm ?? null,
+		metadataBpmSource: file.embeddedTempo?.source ?? null,
+		volumeDb: stem.volumeDb,
+		volumeDbSource: stem.volumeDbSource ?? null,
+		muted: stem.muted,
+		fileInfo: {
+			sampleRate: file.sampleRate,
+			channels: file.channels,
+			bitDepth: file.bitDepth,
+			format: file.format,
+			sizeBytes: file.fileSizeBytes,
+			isReadable: readable,
+		},
+		loudness: {
+			peakDb,
+			rmsDb,
+			truePeakDb: null,
+			integratedLufs: null,
+			source: peakDb === null && rmsDb === null ? "unavailable" : "computed_basic",
+		},
+		silence: {
+			leadingSilenceMs,
+			trailingSilenceMs,
+			firstAudioMs: leadingSilenceMs,
+			lastAudioMs: lastAudioMs(durationSeconds, trailingSilenceMs),
+			thresholdDb: -60,
+		},
+		sync: {
+			startOffsetMs: leadingSilenceMs ?? 0,
+			estimatedDownbeatMs: null,
+			needsWarp: false,
+			warpConfidence: 0,
+			syncWarnings: [],
+		},
+		quality: {
+			hasClipping,
+			clippingSampleCount,
+			hasDigitalSilence: !durationSeconds,
+			hasUnexpectedLength: false,
+			lengthMismatchMs: 0,
+			isReadable: readable,
+			warnings: [...roleWarnings, ...file.warnings],
+		},
+	};
+}
+
+function lastAudioMs(durationSeconds: number | null, trailingSilenceMs: number | null): number | null {
+	if (durationSeconds === null || trailingSilenceMs === null) return null;
+	return Math.max(0, Math.round(durationSeconds * 1000) - trailingSilenceMs);
+}

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { classifyRole } from "./stemRoles.ts";
+
+test.each([
+	["Guitars", "a.wav", "Song", "instrumental", "slot_mapping"],
+	["Guide Vocals", "a.wav", "Song", "cue", "slot_mapping"],
+	["Percussion", "a.wav", "Song", "drums", "mapping"],
+	["Misc", "Strings.wav", "Bass Ride", "instrumental", "filename"],
+	["Misc", "a.wav", "Bass Ride", "drums", "folder"],
+	["Misc", "Click Boom - Pad.wav", "Click Boom", "instrumental", "filename"],
+	["Misc", "Click Boom - 3.wav", "Click Boom", "misc", "fallback_misc"],
+	["Misc", "Click.wav", "Night Drive", "click", "filename"],
+])("a stem in the slot %s, %s of %s, is %s by %s", (slot, originalFileName, name, role, source) => {
+	const stem = { assignedStemSlot: slot, detectedRole: "Drums", originalFileName };
+	expect(classifyRole(stem, { name }, false)).toMatchObject({ role, source });
+});
+
+test("the only file of a song is the whole song, and the user's own choice counts first", () => {
+	const stem = { assignedStemSlot: "Misc", detectedRole: "Misc", originalFileName: "a.wav" };
+	const song = { name: "Night Drive" };
+	expect(classifyRole(stem, song, true)).toMatchObject({ role: "master", source: "single_file_song" });
+	expect(classifyRole({ ...stem, userOverrides: { role: "Bass" } }, song, true).role).toBe("bass");
+});

@@ -1,0 +1,92 @@
+import type { SongModel, StemAssignment } from "../core/songModel.ts";
+import {
+	type CanonicalRole,
+	detectStemRoleCanonical,
+	normalizeRoleText,
+	wordList,
+} from "../import/stemTaxonomy.ts";
+
+/** What a stem is in the show; "misc" where nothing tells. */
+export type StemRole = CanonicalRole | "misc";
+
+export interface RoleDecision {
+	role: StemRole;
+	confidence: number;
+	source: "slot_mapping" | "mapping" | "filename" | "folder" | "single_file_song" | "fallback_misc";
+}
+
+interface LaneTarget {
+	group: string | null;
+	lane: string | null;
+}
+
+/** The stem slots of each role, in lower case. */
+const SLOTS_OF_ROLES: [CanonicalRole, string][] = [
+	["drums", "drums, drums 2"],
+	["bass", "bass"],
+	["instrumental", "instrumental, backing track, midhighs, mid highs, keys, guitars, guitar, fx, video"],
+	["master", "full mix, fullmix, stereo mix, mixdown, master"],
+	["background_vocals", "backing vocals, background vocals, adlibs, adlips"],
+	["lead_vocal", "main vocals, main vocal, lead vocal, lead vocals, lv"],
+	["cue", "guide vocals, guide, cue"],
+	["click", "click"],
+	["ltc", "ltc, timecode"],
+];
+
+const SLOT_TO_ROLE = new Map(
+	SLOTS_OF_ROLES.flatMap(([role, slots]) => wordList(slots).map((slot) => [slot, role] as const)),
+);
+
+/** Group and first lane of each role in the reference set. */
+export const LANE_TARGETS: Record<StemRole, LaneTarget> = {
+	drums: { group: "DRUMS", lane: "Drums 1" },
+	instrumental: { group: "INSTRUMENTAL", lane: "Inst 1" },
+	master: { group: "INSTRUMENTAL", lane: "Inst 1" },
+	background_vocals: { group: "BACKGROUND VOCALS", lane: "BV 1" },
+	bass: { group: "BASS", lane: "Bass 1" },
+	lead_vocal: { group: "LEAD VOCAL", lane: "LV 1" },
+	click: { group: "11 CLICK", lane: "Click Audio Spur" },
+	cue: { group: "12 CUE", lane: "Guide +GUIDE" },
+	ltc: { group: "8 LTC TIMECODE", lane: "8 LTC TIMECODE" },
+	misc: { group: null, lane: null },
+};
+
+/** The slot that the user sees decides; where it says nothing, the names do. */
+export function classifyRole(
+	stem: Pick<StemAssignment, "userOverrides" | "assignedStemSlot" | "detectedRole" | "originalFileName">,
+	song: Pick<SongModel, "name">,
+	isOnlyStem: boolean,
+): RoleDecision {
+	const slot = (stem.userOverrides?.role ?? stem.assignedStemSlot ?? stem.detectedRole).trim().toLowerCase();
+	const ownName = withoutTitle(stem.originalFileName, song.name);
+	return (
+		decide(SLOT_TO_ROLE.get(slot), 0.99, "slot_mapping") ??
+		decide(detectStemRoleCanonical(slot), 0.98, "mapping") ??
+		decide(detectStemRoleCanonical(ownName), 0.75, "filename") ??
+		decide(musicRoleOfTitle(song.name), 0.8, "folder") ??
+		decide(isOnlyStem ? "master" : null, 0.7, "single_file_song") ?? {
+			role: "misc",
+			confidence: 0.2,
+			source: "fallback_misc",
+		}
+	);
+}
+
+function decide(
+	role: CanonicalRole | null | undefined,
+	confidence: number,
+	source: RoleDecision["source"],
+): RoleDecision | null {
+	return role ? { role, confidence, source } : null;
+}
+
+/** "Click Boom - Pad.wav" is a pad. */
+function withoutTitle(fileName: string, title: string): string {
+	return ` ${normalizeRoleText(fileName)} `.replace(` ${normalizeRoleText(title)} `, " ");
+}
+
+/** "Click Boom" names no click: sent there, a stem would leave the room and play in the band's ears. */
+function musicRoleOfTitle(title: string): CanonicalRole | null {
+	const role = detectStemRoleCanonical(title);
+	return role && ["click", "cue", "ltc"].includes(role) ? null : role;
+}
