@@ -1,0 +1,173 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, describe, expect, test, vi } from "vitest";
+import { projectOf, stemAnalysis, stemRow } from "../../test/stemRows.ts";
+import { createSongModel, type SongModel } from "../core/songModel.ts";
+import { analyzeSongDeep, writeSongDeepAnalysis } from "./songDeepAnalyzer.ts";
+import { getKey } from "./songKey.ts";
+import { getMeter } from "./songMeter.ts";
+import { getBpm } from "./songTempo.ts";
+import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "gigloom-songs-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+function analyze(song: Partial<SongModel>, stems: StemDeepRow[] = []) {
+	const songs = [{ ...createSongModel({ id: "song1", name: "Night Drive" }), ...song }];
+	return analyzeSongDeep(projectOf(songs), stemAnalysis(stems)).songs[0];
+}
+
+describe("tempo", () => {
+	const nothing = { bpm: null, userOverrides: {} };
+	const click = stemRow({ role: "click" }, { tempoBpm: 93.7, tempoSource: "click_onset_regression" });
+	const drums = stemRow({}, { tempoBpm: 121, tempoConfidence: 0.8, percussiveRatio: 0.2 });
+	const keys = stemRow({ role: "instrumental" }, { tempoBpm: 80, percussiveRatio: 0.5 });
+	const bass = stemRow({ role: "bass" }, { tempoBpm: 90, percussiveRatio: 0.9 });
+	const cue = stemRow({ role: "cue" }, { tempoBpm: 77 });
+	const storedBpm = (metadataBpm: number) => stemRow({ metadataBpm });
+
+	test.each([
+		["the user's", { bpm: 100, userOverrides: { bpm: 101 } }, [click], 101, "userOverride"],
+		["the page's", { bpm: 100, userOverrides: {} }, [click], 100, "metadata"],
+		["the click's", nothing, [drums, click], 93.7, "audio_engine:click_onset"],
+		["the drums'", nothing, [bass, drums, cue], 121, "audio_engine:drums:drums"],
+		["the most rhythmic stem's", nothing, [keys, bass], 90, "audio_engine:highest_percussive_ratio:bass"],
+		["the only stem's", nothing, [keys, cue], 80, "audio_engine:single_musical_stem:instrumental"],
+		["the file's, an octave below", nothing, [drums, storedBpm(60)], 60, "metadata:wav_acid"],
+		["not the file's that contradicts", nothing, [drums, storedBpm(100)], 121, "audio_engine:drums:drums"],
+		["the file name's", nothing, [stemRow({ bpmHint: 128 })], 128, "filename"],
+		["a guess", nothing, [stemRow()], 120, "fallback_default_120"],
+	])("is %s", (_, song, rows, bpm, bpmSource) => {
+		expect(getBpm(song, rows)).toMatchObject({ bpm, bpmSource });
+	});
+});
+
+test.each([
+	["the user's", { key: "C Min", keySource: "user" }, "C Min", 1],
+	["the surest measured one", { key: "C Min", keySource: "audio" }, "A minor", 0.7],
+])("the key is %s", (_, song, key, keyConfidence) => {
+	const unsure = stemRow({ keyHint: "F" }, { keyEstimate: "G", keyMode: "major", keyConfidence: 0.3 });
+	const sure = stemRow({}, { keyEstimate: "A", keyMode: "minor", keyConfidence: 0.7 });
+	expect(getKey(song, [unsure, sure])).toMatchObject({ key, keyConfidence, keyWarnings: [] });
+});
+
+describe("meter", () => {
+	const vote = (role: StemDeepRow["role"], beats: number, unit: number, confidence: number) =>
+		stemRow(
+			{ role },
+			{
+				timeSignatureNumerator: beats,
+				timeSignatureDenominator: unit,
+				timeSignatureConfidence: confidence,
+			},
+		);
+	const waltz = [vote("bass", 3, 4, 0.9), vote("drums", 4, 4, 0.9), vote("click", 4, 4, 1)];
+
+	test.each<[string, Partial<SongModel>, StemDeepRow[], string, string]>([
+		["the user's 4/4", { timeSignatureSource: "user" }, waltz, "4/4", "user"],
+		["the user's 7/8", { timeSignature: "7/8", timeSignatureSource: "user" }, waltz, "7/8", "user"],
+		["a chosen one without a source", { timeSignature: "6/8" }, waltz, "6/8", "metadata"],
+		["the votes'", { timeSignature: "6/8", timeSignatureSource: "audio" }, waltz, "3/4", "audio_engine"],
+		["the votes' over an untouched 4/4", {}, waltz, "3/4", "audio_engine"],
+		["the full mix's", {}, [...waltz, vote("master", 6, 8, 0.5)], "6/8", "audio_engine_master_dominant"],
+		[
+			"the page's where the engine did not run",
+			{ timeSignature: "6/8", timeSignatureSource: "audio" },
+			[stemRow()],
+			"6/8",
+			"earlier_analysis",
+		],
+		["the name's", { name: "Song 6 - 8" }, [vote("bass", 3, 4, 0.4)], "6/8", "filename_pattern"],
+		["the dance's", { name: "Schneewalzer" }, [], "4/4", "default_4_4"],
+		["a guess", { name: "Song_6-8" }, [], "4/4", "default_4_4"],
+	])("is %s", (_, song, rows, meter, meterSource) => {
+		const row = getMeter({ name: "Song", timeSignature: "4/4", ...song }, rows);
+		expect(row).toMatchObject({ meter, meterSource });
+	});
+
+	test("tells how the votes fell", () => {
+		const { meterConfidence, meterWarnings } = getMeter({ name: "", timeSignature: "4/4" }, waltz);
+		expect(meterConfidence).toBeCloseTo(126 / 198);
+		expect(meterWarnings).toEqual(["meter_from_audio_votes:3/4=126.0,4/4=72.0"]);
+	});
+});
+
+test("sections lie on the song's bars, those of the user on its beats", () => {
+	const section = (name: string, startSeconds: number, source?: string) => ({
+		name,
+		startSeconds,
+		endSeconds: startSeconds + 10,
+		confidence: 0.8,
+		source,
+	});
+	const song = { bpm: 120, durationSeconds: 60 };
+	const found = [section("Verse", 0), section("Verse", 10), section("Fill", 10.5), section("Verse", 31)];
+	expect(analyze({ ...song, sections: found })).toMatchObject({
+		sections: [
+			{ name: "Verse 1", startBeat: 0, endBeat: 20 },
+			{ name: "Verse 2", startBeat: 20, endBeat: 64 },
+			{ name: "Verse 3", startBeat: 64, endBeat: 120, startSeconds: 32, endSeconds: 60 },
+		],
+		sectionsSource: "audio_timed_bar_quantized_merged",
+		sectionsWarnings: ["sections_merged_on_same_bar:1"],
+	});
+	expect(analyze({ ...song, sections: [section("Drop", 31.1, "user")] })?.sections).toMatchObject([
+		{ name: "Drop", startBeat: 62, startSeconds: 31 },
+	]);
+});
+
+test("a song takes its length, levels and silence from all its stems", () => {
+	const level = (peakDb: number | null, integratedLufs: number | null) => ({
+		loudness: { peakDb, rmsDb: peakDb, truePeakDb: null, integratedLufs, source: "" },
+	});
+	const stems = [
+		stemRow({ role: "click", durationSeconds: 210, ...level(-1, -10) }),
+		stemRow({ role: "bass", ...level(-6, -14) }),
+		stemRow({ role: "drums", ...level(null, -14) }),
+		stemRow({ songId: "another song", durationSeconds: 300 }),
+	];
+	const click = { enabled: true, noteValue: "1/4", sound: "Sidestick", countIn: "2" };
+	const row = analyze({ bpm: 60, click, placementGapBars: -4, sectionLoops: { "4.0": 2 } }, stems);
+	expect(row).toMatchObject({
+		durationSeconds: 210,
+		durationBeats: 210,
+		countInBars: 2,
+		gapBarsBefore: -4,
+		sectionLoops: { "4.0": 2 },
+		primaryTimingSource: { role: "click" },
+		loudness: { peakDb: -1, rmsDb: -6, integratedLufs: -10.99 },
+		blockers: [],
+	});
+});
+
+test("a song without stems, length, sections and tempo is a row that says so", () => {
+	const row = analyze({ bpm: null });
+	expect(row).toMatchObject({
+		durationBeats: 0,
+		primaryTimingSource: null,
+		loudness: { peakDb: null, integratedLufs: null, source: "unavailable" },
+		warnings: [
+			"duration_missing_or_unreadable",
+			"sections_unavailable_using_start_stop",
+			"bpm_unknown_defaulted_to_120",
+		],
+		blockers: ["song_duration_unavailable"],
+	});
+	expect(row?.sections.map(({ name, startBeat }) => [name, startBeat])).toEqual([
+		["SONG START", 0],
+		["STOP", 0],
+	]);
+});
+
+test("only the project's own file must be written", () => {
+	const analysis = { generatedAt: "now", songCount: 0, songs: [] };
+	const file = join(folder, "plans", "song-deep-analysis.json");
+	const blocked = join(folder, "blocked");
+	writeFileSync(blocked, "");
+	const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+	writeSongDeepAnalysis(analysis, [file, join(blocked, "copy.json")]);
+	expect(JSON.parse(readFileSync(file, "utf8"))).toEqual(analysis);
+	expect(warn).toHaveBeenCalledOnce();
+	expect(() => writeSongDeepAnalysis(analysis, [join(blocked, "plan.json")])).toThrow();
+});

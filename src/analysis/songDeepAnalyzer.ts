@@ -1,0 +1,263 @@
+import { errorMessage } from "../core/errorMessage.ts";
+import { nowIso } from "../core/ids.ts";
+import { logger } from "../core/logger.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import type { SectionFlagMap } from "../core/sectionFlags.ts";
+import { meterBeatsForSong } from "../core/sectionGrid.ts";
+import type { AbleSetOptions, SongModel } from "../core/songModel.ts";
+import { groupBy } from "../import/groupBy.ts";
+import { writeJson } from "../import/projectFs.ts";
+import { aggregateSongLoudness } from "./audioResultAggregator.ts";
+import { placeOnBarGrid } from "./engineSections.ts";
+import { roundTo } from "./numbers.ts";
+import { getKey, type KeyDecision } from "./songKey.ts";
+import { getMeter, type MeterDecision } from "./songMeter.ts";
+import { getBpm, type TempoDecision } from "./songTempo.ts";
+import type { StemDeepAnalysis, StemDeepRow } from "./stemDeepAnalyzer.ts";
+import type { StemRole } from "./stemRoles.ts";
+import { isReferenceRole } from "./stemTempoOrder.ts";
+
+/** What the build decided about every song, and why: each decision names its source and its doubts. */
+export interface SongDeepAnalysis {
+	generatedAt: string;
+	songCount: number;
+	/** In setlist order. */
+	songs: SongDeepRow[];
+}
+
+export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, SectionsDecision {
+	songId: string;
+	title: string;
+	artist: string | null;
+	/** From 1. */
+	orderIndex: number;
+	/** Null takes the project's gap. */
+	gapBarsBefore: number | null;
+	countInBars: number;
+	ableSet: AbleSetOptions;
+	sectionLoops: SectionFlagMap<number>;
+	sectionPause: SectionFlagMap<boolean>;
+	sectionLoopFull: SectionFlagMap<boolean>;
+	sectionQuickJump: SectionFlagMap<boolean>;
+	sourceFiles: Pick<StemDeepRow, "stemId" | "filePath" | "relativePath" | "role">[];
+	primaryTimingSource: TimingSource | null;
+	durationSeconds: number;
+	durationBeats: number;
+	loudness: {
+		/** Of the loudest stem. */
+		peakDb: number | null;
+		truePeakDb: number | null;
+		/** Of the quietest stem. */
+		rmsDb: number | null;
+		/** Of all music together. */
+		integratedLufs: number | null;
+		loudnessRangeLra: number | null;
+		source: "computed_basic" | "unavailable";
+	};
+	silence: StemDeepRow["silence"];
+	analysisConfidence: number;
+	warnings: string[];
+	blockers: string[];
+}
+
+/** In quarter-note beats and in seconds, both from the start of the song's audio. */
+export interface DeepSection {
+	name: string;
+	startBeat: number;
+	endBeat: number;
+	startSeconds: number | null;
+	endSeconds: number | null;
+	confidence: number;
+	source: string;
+	durationBeats?: number;
+}
+
+export interface SectionsDecision {
+	sections: DeepSection[];
+	sectionsConfidence: number;
+	sectionsSource: string;
+	sectionsWarnings: string[];
+}
+
+export interface TimingSource {
+	stemId: string;
+	role: StemRole;
+	filePath: string;
+	reason: "best_length_reference";
+}
+
+/** Whose length tells best how long the song is. */
+const TIMING_ROLES: readonly StemRole[] = [
+	"master",
+	"ltc",
+	"instrumental",
+	"click",
+	"cue",
+	"drums",
+	"background_vocals",
+	"bass",
+	"lead_vocal",
+	"misc",
+];
+
+export function analyzeSongDeep(project: ProjectModel, stemDeepAnalysis: StemDeepAnalysis): SongDeepAnalysis {
+	const rowsOfSongs = groupBy(stemDeepAnalysis.stems, ({ songId }) => songId);
+	const songs = project.setlist.songs.map((song, index) =>
+		analyzeSong(song, index + 1, rowsOfSongs.get(song.id) ?? []),
+	);
+	return { generatedAt: nowIso(), songCount: songs.length, songs };
+}
+
+function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDeepRow[]): SongDeepRow {
+	const durationSeconds = Math.max(song.durationSeconds, ...rows.map((row) => row.durationSeconds ?? 0));
+	const hasLength = durationSeconds > 0;
+	const tempo = getBpm(song, rows);
+	const durationBeats = roundTo(3, (durationSeconds * tempo.bpm) / 60);
+	const sections = getSongSections(song, durationBeats, tempo.bpm);
+	return {
+		songId: song.id,
+		title: song.name,
+		artist: song.artist || null,
+		orderIndex,
+		gapBarsBefore: song.placementGapBars ?? null,
+		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
+		ableSet: { ...song.ableSet },
+		sectionLoops: { ...song.sectionLoops },
+		sectionPause: { ...song.sectionPause },
+		sectionLoopFull: { ...song.sectionLoopFull },
+		sectionQuickJump: { ...song.sectionQuickJump },
+		sourceFiles: rows.map(({ stemId, filePath, relativePath, role }) => ({
+			stemId,
+			filePath,
+			relativePath,
+			role,
+		})),
+		primaryTimingSource: pickPrimaryTimingSource(rows),
+		durationSeconds,
+		durationBeats,
+		...tempo,
+		...getKey(song, rows),
+		...getMeter(song, rows),
+		loudness: loudnessOf(rows),
+		silence: {
+			leadingSilenceMs: lowest(rows.map(({ silence }) => silence.leadingSilenceMs)),
+			trailingSilenceMs: highest(rows.map(({ silence }) => silence.trailingSilenceMs)),
+			firstAudioMs: null,
+			lastAudioMs: hasLength ? Math.round(durationSeconds * 1000) : null,
+			thresholdDb: -60,
+		},
+		...sections,
+		analysisConfidence: hasLength ? 0.65 : 0.2,
+		warnings: [
+			...(hasLength ? [] : ["duration_missing_or_unreadable"]),
+			...sections.sectionsWarnings,
+			...tempo.bpmWarnings,
+		],
+		blockers: hasLength ? [] : ["song_duration_unavailable"],
+	};
+}
+
+export function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | null {
+	const [best] = rows
+		.filter(({ durationSeconds }) => durationSeconds)
+		.toSorted(
+			(a, b) =>
+				TIMING_ROLES.indexOf(a.role) - TIMING_ROLES.indexOf(b.role) ||
+				(b.durationSeconds ?? 0) - (a.durationSeconds ?? 0),
+		);
+	if (!best) return null;
+	const { stemId, role, filePath } = best;
+	return { stemId, role, filePath, reason: "best_length_reference" };
+}
+
+/** The song's own sections on its bar grid; without any, its start and its end. */
+export function getSongSections(
+	song: Pick<SongModel, "sections" | "timeSignature">,
+	durationBeats: number,
+	bpm: number,
+): SectionsDecision {
+	if (song.sections.length === 0) {
+		return {
+			sections: fallbackSections(durationBeats),
+			sectionsConfidence: 0.2,
+			sectionsSource: "fallback_song_start_stop",
+			sectionsWarnings: ["sections_unavailable_using_start_stop"],
+		};
+	}
+	const placed = song.sections.map((section) => {
+		const startBeat = section.localStartBeat ?? (section.startSeconds * bpm) / 60;
+		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
+		return {
+			name: section.name.trim() || "SECTION",
+			startBeat: roundTo(3, startBeat),
+			endBeat: roundTo(3, endBeat),
+			confidence: section.confidence,
+			source: section.source ?? "metadata",
+		};
+	});
+	const { sections, warnings } = placeOnBarGrid(placed, {
+		bpm,
+		meterBeats: meterBeatsForSong(song),
+		songEndBeat: durationBeats,
+	});
+	const isAudioTimed = song.sections.some(
+		({ localStartBeat, source }) =>
+			localStartBeat === undefined || /audio|librosa|allin1/i.test(source ?? ""),
+	);
+	return {
+		sections,
+		sectionsConfidence: isAudioTimed ? 0.7 : 0.6,
+		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
+		sectionsWarnings: warnings,
+	};
+}
+
+export function fallbackSections(durationBeats: number): DeepSection[] {
+	const mark = { confidence: 0.2, source: "fallback_song_start_stop" };
+	return [
+		{ name: "SONG START", startBeat: 0, endBeat: 0, startSeconds: 0, endSeconds: 0, ...mark },
+		{
+			name: "STOP",
+			startBeat: durationBeats,
+			endBeat: durationBeats,
+			startSeconds: null,
+			endSeconds: null,
+			...mark,
+		},
+	];
+}
+
+function loudnessOf(rows: readonly StemDeepRow[]): SongDeepRow["loudness"] {
+	const music = rows.filter(({ role }) => !isReferenceRole(role));
+	return {
+		peakDb: highest(rows.map(({ loudness }) => loudness.peakDb)),
+		truePeakDb: null,
+		rmsDb: lowest(rows.map(({ loudness }) => loudness.rmsDb)),
+		integratedLufs: aggregateSongLoudness(music.map(({ loudness }) => loudness)).integratedLufs,
+		loudnessRangeLra: null,
+		source: rows.length > 0 ? "computed_basic" : "unavailable",
+	};
+}
+
+/** Null where nothing is known. */
+export function highest(values: readonly (number | null)[]): number | null {
+	const known = values.filter((value) => value !== null);
+	return known.length > 0 ? Math.max(...known) : null;
+}
+
+function lowest(values: readonly (number | null)[]): number | null {
+	const known = values.filter((value) => value !== null);
+	return known.length > 0 ? Math.min(...known) : null;
+}
+
+/** The first path is the project's own file; the others are copies for diagnostics, and may fail. */
+export function writeSongDeepAnalysis(analysis: SongDeepAnalysis, outPaths: readonly string[]): void {
+	for (const [index, path] of outPaths.entries()) {
+		try {
+			writeJson(path, analysis);
+		} catch (error) {
+			if (index === 0) throw error;
+			logger.warn(`The diagnostics copy ${path} could not be written.`, errorMessage(error));
+		}
+	}
+}

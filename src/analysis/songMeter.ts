@@ -1,0 +1,121 @@
+import type { SongModel } from "../core/songModel.ts";
+import { parseTimeSignature } from "../live-set/timeSignature.ts";
+import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
+import type { StemRole } from "./stemRoles.ts";
+
+export interface MeterDecision {
+	/** "6/8" */
+	meter: string;
+	meterConfidence: number;
+	meterSource: string;
+	meterWarnings: string[];
+}
+
+interface MeterVote {
+	meter: string;
+	confidence: number;
+	weight: number;
+	isMaster: boolean;
+}
+
+/** Sources of a meter that somebody chose: it holds whatever it is. */
+export const CHOSEN_METER_SOURCES: readonly string[] = ["user", "metadata"];
+
+/** How well the engine hears the meter in each role; 0 for none at all. */
+const METER_ROLE_TRUST: Record<StemRole, number> = {
+	master: 1,
+	instrumental: 0.9,
+	bass: 0.7,
+	misc: 0.5,
+	drums: 0.4,
+	background_vocals: 0.3,
+	lead_vocal: 0.3,
+	click: 0,
+	cue: 0,
+	ltc: 0,
+};
+
+/** In the order in which they are tried. */
+const METERS_IN_NAMES: readonly (readonly [meter: string, pattern: RegExp])[] = [
+	...["3/4", "6/8", "12/8", "2/4", "5/4", "7/8"].map(
+		(meter) => [meter, new RegExp(`\\b${meter.replace("/", "\\s*[/_-]\\s*")}\\b`)] as const,
+	),
+	["3/4", /\b(?:waltz|walzer)\b/i],
+];
+
+export function getMeter(
+	song: Pick<SongModel, "name" | "timeSignature" | "timeSignatureSource">,
+	rows: readonly StemDeepRow[],
+): MeterDecision {
+	const chosen = chosenMeter(song, rows);
+	if (chosen) return chosen;
+	const votes = rows.flatMap(voteOf);
+	const decision = votes.length > 0 ? countVotes(votes) : meterFromNames(song, rows);
+	const notes = rows.flatMap(({ role, audioAnalysis }) =>
+		role === "master" && audioAnalysis?.jointWarning ? [`${role}:${audioAnalysis.jointWarning}`] : [],
+	);
+	if (notes.length > 0) decision.meterWarnings.push(`joint_estimator:${notes.join("|")}`);
+	return decision;
+}
+
+/** 4/4 is also what a song has that nobody looked at, so alone it says nothing. */
+function chosenMeter(
+	{ timeSignature, timeSignatureSource }: Pick<SongModel, "timeSignature" | "timeSignatureSource">,
+	rows: readonly StemDeepRow[],
+): MeterDecision | null {
+	const signature = parseTimeSignature(timeSignature);
+	if (!signature) return null;
+	const meter = `${signature.numerator}/${signature.denominator}`;
+	if (timeSignatureSource === "user") return decide(meter, 1, "user");
+	if (meter === "4/4") return null;
+	if (timeSignatureSource !== "audio") return decide(meter, 0.8, "metadata");
+	// What the page's analysis found stands where this one could not run.
+	const isAnalysed = rows.some(({ audioAnalysis }) => audioAnalysis);
+	return isAnalysed ? null : decide(meter, 0.8, "earlier_analysis");
+}
+
+function voteOf({ role, durationSeconds, audioAnalysis }: StemDeepRow): MeterVote[] {
+	const { timeSignatureNumerator, timeSignatureDenominator, timeSignatureConfidence } = audioAnalysis ?? {};
+	const confidence = timeSignatureConfidence ?? 0;
+	const trust = METER_ROLE_TRUST[role];
+	if (!timeSignatureNumerator || !timeSignatureDenominator || confidence <= 0.4 || trust === 0) return [];
+	const seconds = audioAnalysis?.durationSeconds ?? durationSeconds ?? 0;
+	return [
+		{
+			meter: `${timeSignatureNumerator}/${timeSignatureDenominator}`,
+			confidence,
+			weight: confidence * trust * Math.max(1, seconds),
+			isMaster: role === "master",
+		},
+	];
+}
+
+/** A full mix decides alone when it is sure enough. */
+function countVotes(votes: readonly MeterVote[]): MeterDecision {
+	const weights = new Map<string, number>();
+	for (const { meter, weight } of votes) weights.set(meter, (weights.get(meter) ?? 0) + weight);
+	const ranked = [...weights].sort(([, a], [, b]) => b - a);
+	const list = ranked.map(([meter, weight]) => `${meter}=${weight.toFixed(1)}`).join(",");
+
+	const master = votes.find(({ isMaster, confidence }) => isMaster && confidence >= 0.5);
+	if (master) {
+		const note = `meter_from_master_dominance:${master.meter}@conf${master.confidence.toFixed(2)}|votes:${list}`;
+		const confidence = Math.min(0.95, 0.6 + 0.3 * master.confidence);
+		return decide(master.meter, confidence, "audio_engine_master_dominant", note);
+	}
+	const [meter = "4/4", weight = 0] = ranked[0] ?? [];
+	const total = votes.reduce((sum, vote) => sum + vote.weight, 0);
+	return decide(meter, Math.min(0.95, weight / total), "audio_engine", `meter_from_audio_votes:${list}`);
+}
+
+function meterFromNames({ name }: Pick<SongModel, "name">, rows: readonly StemDeepRow[]): MeterDecision {
+	const names = [name, ...rows.map(({ fileName }) => fileName)].join(" | ");
+	const [meter] = METERS_IN_NAMES.find(([, pattern]) => pattern.test(names)) ?? [];
+	return meter
+		? decide(meter, 0.85, "filename_pattern", `meter_detected_from_filename:${meter}`)
+		: decide("4/4", 0.2, "default_4_4", "meter_defaulted_to_4_4");
+}
+
+function decide(meter: string, meterConfidence: number, meterSource: string, ...meterWarnings: string[]) {
+	return { meter, meterConfidence, meterSource, meterWarnings };
+}
