@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { projectOf, stemAnalysis, stemRow } from "../../test/stemRows.ts";
+import { createSongModel } from "../core/songModel.ts";
+import { analyzeSongDeep } from "./songDeepAnalyzer.ts";
+import { applyAutoMixToStemAnalysis } from "./stemAutoMixPlanner.ts";
+import { getStemMixProfile } from "./stemMixProfiles.ts";
+
+test("the mix sets every level but those that the user set, and leaves songs that were not measured", () => {
+	const measured = { integratedLufs: -13.01, peakDbfs: -8 };
+	const drums = stemRow({ role: "drums" }, measured);
+	const bass = stemRow({ role: "bass", volumeDb: -9, volumeDbSource: "manual" }, measured);
+	const unmeasured = stemRow({ songId: "song2", volumeDb: -5 });
+	const stems = stemAnalysis([drums, bass, unmeasured]);
+	const songs = ["song1", "song2"].map((id) => createSongModel({ id }));
+
+	const profile = getStemMixProfile(undefined);
+	expect(applyAutoMixToStemAnalysis(stems, analyzeSongDeep(projectOf(songs), stems), profile)).toEqual({
+		profileId: "pop_rock",
+		appliedCount: 1,
+		levels: [{ songId: "song1", stemId: drums.stemId, volumeDb: 1, warning: null }],
+		songsWithoutLoudness: ["song2"],
+	});
+	expect(stems.stems.map(({ volumeDb }) => volumeDb)).toEqual([1, -9, -5]);
+});

@@ -1,0 +1,47 @@
+import { groupBy } from "../import/groupBy.ts";
+import { lanePriorityTier } from "./lanePriority.ts";
+import type { SongDeepAnalysis } from "./songDeepAnalyzer.ts";
+import type { StemDeepAnalysis } from "./stemDeepAnalyzer.ts";
+import { proposeStemLevels, type StemLevel } from "./stemLevels.ts";
+import type { StemMixProfile } from "./stemMixProfiles.ts";
+
+export interface StemAutoMixReport {
+	profileId: string;
+	/** How many stems got a level. */
+	appliedCount: number;
+	levels: (StemLevel & { songId: string; stemId: string })[];
+	/** Without a measured loudness their stems keep their levels. */
+	songsWithoutLoudness: string[];
+}
+
+/** Sets the start level of every stem, save those that the user set by hand. */
+export function applyAutoMixToStemAnalysis(
+	stemDeepAnalysis: StemDeepAnalysis,
+	songDeepAnalysis: SongDeepAnalysis,
+	profile: StemMixProfile,
+): StemAutoMixReport {
+	const levels: StemAutoMixReport["levels"] = [];
+	const songsWithoutLoudness: string[] = [];
+	const stemsOfSongs = groupBy(stemDeepAnalysis.stems, ({ songId }) => songId);
+	for (const { songId, loudness } of songDeepAnalysis.songs) {
+		const stems = stemsOfSongs.get(songId) ?? [];
+		if (loudness.integratedLufs === null) {
+			songsWithoutLoudness.push(songId);
+			continue;
+		}
+		const measured = stems.map((stem) => ({
+			role: stem.role,
+			laneTier: lanePriorityTier(stem),
+			loudnessLufs: stem.loudness.integratedLufs,
+			peakDbfs: stem.loudness.peakDb,
+		}));
+		for (const [index, level] of proposeStemLevels(loudness.integratedLufs, measured, profile).entries()) {
+			const stem = stems[index];
+			if (!stem || stem.volumeDbSource === "manual") continue;
+			stem.volumeDb = level.volumeDb;
+			stem.volumeDbSource = "auto";
+			levels.push({ songId, stemId: stem.stemId, ...level });
+		}
+	}
+	return { profileId: profile.id, appliedCount: levels.length, levels, songsWithoutLoudness };
+}
