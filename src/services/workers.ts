@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import {
@@ -29,7 +30,10 @@ interface Answer {
 }
 
 function workerScript(name: string): string {
-	return join(applicationRoot, "dist", "workers", `${name}.js`);
+	const script = join(applicationRoot, "dist", "workers", `${name}.js`);
+	// A thread whose script is missing never answers, and a sleeping caller would not hear of its error.
+	if (!existsSync(script)) throw new Error(`The worker "${name}" is missing from the program: ${script}`);
+	return script;
 }
 
 /** Starts the threads; each takes its next item as soon as it has finished one. */
