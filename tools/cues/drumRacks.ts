@@ -1,0 +1,60 @@
+import { statSync } from "node:fs";
+import { join } from "node:path";
+import { applicationRoot } from "../../src/services/applicationRoot.ts";
+import { fill, numberTargets } from "../template/fragments.ts";
+import { type CuePad, cueRacks, guidePrefix } from "./pads.ts";
+
+const sampleRate = 48_000;
+const wavHeaderBytes = 44;
+const bytesPerFrame = 2;
+
+/** The drum rack devices, by their place below assets/. */
+export function drumRackFiles(): Record<string, string> {
+	return Object.fromEntries(
+		Object.entries(cueRacks).map(([name, { title, pads }]) => [`devices/${name}.xml`, drumRack(title, pads)]),
+	);
+}
+
+function drumRack(title: string, pads: CuePad[]): string {
+	const lowestNote = Math.min(...pads.map((pad) => pad.note));
+	const rack = fill("drumRack", {
+		title,
+		pads: pads.map(drumPad).join(""),
+		// Live shows four rows of four pads and counts the rows from the highest note down.
+		firstVisibleRow: Math.floor((127 - lowestNote) / 4) - 3,
+	});
+	return numberTargets(spellOutParameters(rack));
+}
+
+function drumPad({ sound, note }: CuePad, index: number): string {
+	const file = `${sound}.wav`;
+	const fileSize = statSync(join(applicationRoot, "assets/sounds/gigloom-cues", file)).size;
+	const frames = (fileSize - wavHeaderBytes) / bytesPerFrame;
+	return fill("drumPad", {
+		index,
+		selected: index === 0,
+		name: sound.replace(guidePrefix, ""),
+		receivingNote: 128 - note,
+		sound,
+		file: `Samples/Imported/GigLoomCues/${file}`,
+		fileSize,
+		sampleRate,
+		frames,
+		lastFrame: frames - 1,
+	});
+}
+
+/** The fragments write a parameter as one element, `<Name Manual="0" Min="-1" Max="1" />`; Live needs all its members. */
+function spellOutParameters(xml: string): string {
+	return xml.replace(
+		/^(\t*)<(\S+) Manual="([^"]*)"(?: Min="([^"]*)" Max="([^"]*)")? \/>\n/gm,
+		(_, indent: string, name: string, value: string, min?: string, max?: string) => {
+			const isSwitch = value === "true" || value === "false";
+			const members =
+				min !== undefined && max !== undefined
+					? fill("parameter", { name, value, min, max })
+					: fill(isSwitch ? "switch" : "choice", { name, value });
+			return members.replace(/^(?=.)/gm, indent);
+		},
+	);
+}
