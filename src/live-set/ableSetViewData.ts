@@ -28,8 +28,8 @@ export function sanitizeAbleSetViewData(xml: string, setName = ""): { xml: strin
 function withTitle(json: string, title: string): string {
 	const viewData = parseRecord(json);
 	if (!viewData) return json;
-	const isOurs = CACHE_KEYS.every((key) => !(key in viewData)) && (viewData[TITLE_KEY] ?? "") === title;
-	if (isOurs) return json;
+	const isClean = CACHE_KEYS.every((key) => !(key in viewData)) && (viewData[TITLE_KEY] ?? "") === title;
+	if (isClean) return json;
 	for (const key of CACHE_KEYS) delete viewData[key];
 	if (title) viewData[TITLE_KEY] = title;
 	else delete viewData[TITLE_KEY];

@@ -1,6 +1,6 @@
 import { isGzip, packAlsXml, unpackAlsXml } from "./setFile.ts";
 import { decodeXml, findTagBlocks, readAttrValue, tagsNamed, writeAttrValue } from "./tagBlocks.ts";
-import { applyEdits, type TextEdit } from "./textEdits.ts";
+import { applyEdits, cutsOf, type TextEdit } from "./textEdits.ts";
 
 export const DEFAULT_SAFE_PATH_PREFIXES: readonly string[] = [
 	"/Applications/Ableton Live",
@@ -69,7 +69,7 @@ export function sanitizeExternalDevices(
 		...patchRef,
 		container: containers.find((container) => encloses(container, patchRef)),
 	}));
-	const cuts = outermost(removals.map(({ container, start, end }) => container ?? { start, end }));
+	const cuts = cutsOf(removals.map(({ container, start, end }) => container ?? { start, end }));
 	const sanitized = applyEdits(repaired, cuts);
 	return {
 		xml: sanitized,
@@ -141,13 +141,4 @@ function findContainers(xml: string): Container[] {
 
 function encloses(outer: Span, inner: Span): boolean {
 	return outer.start <= inner.start && inner.end <= outer.end;
-}
-
-/** The cuts that lie in no other one; two references in one device give one cut. */
-function outermost(spans: readonly Span[]): TextEdit[] {
-	const cuts: TextEdit[] = [];
-	for (const { start, end } of spans.toSorted((a, b) => a.start - b.start || b.end - a.end)) {
-		if (end > (cuts.at(-1)?.end ?? 0)) cuts.push({ start, end, text: "" });
-	}
-	return cuts;
 }

@@ -11,11 +11,14 @@ export interface IdAllocator extends IdSource {
 	peekMax(): number;
 }
 
-/** Elements whose `Value` is an id, besides the `Id` attributes of all elements. */
-const ID_ELEMENTS = ["Id", "LomId", "PointeeId", "ListId"];
+/** Attributes and elements that hold ids, in the order in which a copied block gets its new ones. */
+const ID_KINDS = ["Id", "LomId", "PointeeId", "ListId", "NoteId"];
 
-/** The attributes that can hold an id. */
 export type IdAttribute = "Id" | "Value" | "NoteId";
+
+/** An attribute with an id; looking back over the attributes before it gives the element's name. */
+const ID_IN_TAG =
+	/\b(Id|NoteId|(?<=<(?:Lom|Pointee|List)?Id )Value)="(-?\d+)"(?<=<([\w.:-]+)(?:\s+[\w.:-]+=(?:"[^"]*"|'[^']*'))*)/g;
 
 /** Their `Id` is no identity: it says which return track or which scene they belong to. */
 const NUMBERED_BY_PLACE = new Set(["TrackSendHolder", "ClipSlot", "GroupTrackSlot"]);
@@ -62,15 +65,9 @@ export function replaceIds(
 	block: string,
 	renew: (id: number, element: string, attribute: IdAttribute) => number,
 ): string {
-	const openingTag = /<([\w.:-]+)((?:[^<>"']|"[^"]*"|'[^']*')*)/g;
-	const idAttribute = /(?<=\s)(Id|Value|NoteId)="(-?\d+)"/g;
-	return block.replace(openingTag, (_tag, element: string, attributes: string) => {
-		const renewed = attributes.replace(idAttribute, (same: string, attribute: IdAttribute, id: string) => {
-			if (attribute === "Value" && !ID_ELEMENTS.includes(element)) return same;
-			if (attribute === "Id" && NUMBERED_BY_PLACE.has(element)) return same;
-			return `${attribute}="${renew(Number(id), element, attribute)}"`;
-		});
-		return `<${element}${renewed}`;
+	return block.replace(ID_IN_TAG, (same: string, attribute: IdAttribute, id: string, element: string) => {
+		if (attribute === "Id" && NUMBERED_BY_PLACE.has(element)) return same;
+		return `${attribute}="${renew(Number(id), element, attribute)}"`;
 	});
 }
 
@@ -81,11 +78,7 @@ export function replaceIds(
 export function collectIdRemapForBlock(block: string, allocate: IdSource): Map<number, number> {
 	const found: { id: number; turn: number }[] = [];
 	replaceIds(block, (id, element, attribute) => {
-		found.push({
-			id,
-			turn:
-				attribute === "Value" ? ID_ELEMENTS.indexOf(element) : attribute === "Id" ? -1 : ID_ELEMENTS.length,
-		});
+		found.push({ id, turn: ID_KINDS.indexOf(attribute === "Value" ? element : attribute) });
 		return id;
 	});
 	const newIds = new Map<number, number>();

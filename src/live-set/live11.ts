@@ -1,7 +1,7 @@
 import { writeFileSafely } from "../services/safeFiles.ts";
 import { packAlsXml, readAlsXml } from "./setFile.ts";
 import { findTagBlocks, readAttrValue } from "./tagBlocks.ts";
-import { applyEdits } from "./textEdits.ts";
+import { applyEdits, cutsOf, replacementsOf, type TextEdit } from "./textEdits.ts";
 
 /** What Live 11.3.21 writes; the revision belongs to this very version. */
 export const LIVE_11_HEADER = {
@@ -12,10 +12,19 @@ export const LIVE_11_HEADER = {
 	revision: "5ac24cad7c51ea0671d49e6b4885371f15b57c1e",
 } as const;
 
+/** A set has one. */
+const ROOT_TAG = /<Ableton\s[^>]*>/g;
+
 const FAMILIES = ["10", "11", "12"] as const;
 
 /** Live 11 has no such devices, and refuses lists whose members it does not know. */
 const LIVE_12_ONLY_ELEMENTS = ["ContentLanes", "ExpressionLanes", "InstrumentMeld", "Roar", "MxPatchRef"];
+
+/** Live 11 refuses attributes that it does not know, too. */
+const MIDI_TOOL_ATTRIBUTE =
+	/\sSelected(?:ToolPanel|TransformationName|GeneratorName)="[^"]*"(?<=<(?:Midi|Audio|Group|Main|PreHear|Return)Track\s[^<>]*)/g;
+
+const MAIN_TRACK_TAG = /(<\/?)MainTrack(?=[\s/>])/g;
 
 /** Settings that only got another name; without the old one Live 11 would take its default. */
 const LIVE_11_NAMES = new Map([
@@ -23,6 +32,8 @@ const LIVE_11_NAMES = new Map([
 	["IsSongTempoLeader", "IsSongTempoMaster"],
 	["AutoColorPickerForReturnAndMainTracks", "AutoColorPickerForReturnAndMasterTracks"],
 ]);
+
+const RENAMED_SETTING = new RegExp(`\\b(?:${Array.from(LIVE_11_NAMES.keys()).join("|")})(?=[\\s/>])`, "g");
 
 export interface AlsVersionInfo {
 	family: (typeof FAMILIES)[number] | null;
@@ -48,23 +59,6 @@ export interface Live11DowngradeResult {
 	toInfo: ({ family: "11" } & typeof LIVE_11_HEADER) | null;
 }
 
-/** One change of the whole text; without a transformation there was nothing to report. */
-type Step = (xml: string) => { xml: string; transformation?: Live11Transformation | false };
-
-const STEPS: readonly Step[] = [
-	swapHeader,
-	...LIVE_12_ONLY_ELEMENTS.map(
-		(tag): Step =>
-			(xml) =>
-				removeElement(xml, tag),
-	),
-	stripMidiToolAttributes,
-	renameMainTrack,
-	renameMainOutput,
-	renameSettings,
-	nameScales,
-];
-
 /** Converts a set file in place. Throws when it cannot be read, converted or written; it is then untouched. */
 export function downgradeAlsFileToLive11(
 	filePath: string,
@@ -87,21 +81,45 @@ export function downgradeAlsXmlToLive11(xml: string): Live11DowngradeResult {
 				"dokumentiertes Thema.",
 		);
 	}
-	const transformations: Live11Transformation[] = [];
-	let converted = xml;
-	for (const step of STEPS) {
-		const { xml: changed, transformation } = step(converted);
-		converted = changed;
-		if (transformation) transformations.push(transformation);
-	}
-	const toInfo = { family: "11", ...LIVE_11_HEADER } as const;
-	return { xml: converted, transformations, skipped: false, fromInfo, toInfo };
+	return { ...convert(xml), skipped: false, fromInfo, toInfo: { family: "11", ...LIVE_11_HEADER } };
 }
 
-const ROOT_TAG = /<Ableton\s[^>]*>/;
+function convert(xml: string): { xml: string; transformations: Live11Transformation[] } {
+	const unknown = LIVE_12_ONLY_ELEMENTS.map((tag) => ({ tag, elements: [...findTagBlocks(xml, tag)] }));
+	const known = applyEdits(xml, cutsOf(unknown.flatMap(({ elements }) => elements)));
+
+	const toolAttributes = replacementsOf(known, MIDI_TOOL_ATTRIBUTE, () => "");
+	const mainTrackTags = replacementsOf(known, MAIN_TRACK_TAG, ([, opening]) => `${opening}MasterTrack`);
+	const mainOutputs = replacementsOf(known, /AudioOut\/Main"/g, () => 'AudioOut/Master"');
+	const converted = applyEdits(known, [
+		...replacementsOf(known, ROOT_TAG, live11RootTag),
+		...toolAttributes,
+		...mainTrackTags,
+		...mainOutputs,
+		...replacementsOf(known, RENAMED_SETTING, ([name]) => LIVE_11_NAMES.get(name) ?? name),
+		...namedScales(known),
+	]);
+
+	const closeTags = mainTrackTags.filter(({ text }) => text.startsWith("</")).length;
+	const transformations: Live11Transformation[] = [
+		{ kind: "header_swapped", to: { ...LIVE_11_HEADER } },
+		...unknown.map(
+			({ tag, elements }) => ({ kind: "element_removed", tag, count: elements.length }) as const,
+		),
+		{ kind: "track_attrs_stripped", count: toolAttributes.length },
+		{ kind: "main_track_renamed", openTags: mainTrackTags.length - closeTags, closeTags },
+		{ kind: "audio_out_renamed", count: mainOutputs.length },
+	];
+	return { xml: converted, transformations: transformations.filter(changedSomething) };
+}
+
+function changedSomething(transformation: Live11Transformation): boolean {
+	if (transformation.kind === "header_swapped") return true;
+	return (transformation.kind === "main_track_renamed" ? transformation.openTags : transformation.count) > 0;
+}
 
 export function detectAlsVersion(xml: string): AlsVersionInfo {
-	const root = ROOT_TAG.exec(xml)?.[0] ?? "";
+	const root = xml.match(ROOT_TAG)?.[0] ?? "";
 	const attribute = (name: string) => readAttrValue(root, "Ableton", name) || null;
 	const minorVersion = attribute("MinorVersion");
 	const major = /^(\d+)\.\d+_/.exec(minorVersion ?? "")?.[1];
@@ -114,74 +132,17 @@ export function detectAlsVersion(xml: string): AlsVersionInfo {
 	};
 }
 
-/** Writes the whole tag, whatever its form was: Live refuses attributes that it does not know. */
-function swapHeader(xml: string): ReturnType<Step> {
+/** The whole tag, whatever its form was: Live refuses attributes that it does not know. */
+function live11RootTag(): string {
 	const { majorVersion, minorVersion, schemaChangeCount, creator, revision } = LIVE_11_HEADER;
 	const version = `MajorVersion="${majorVersion}" MinorVersion="${minorVersion}"`;
-	const origin = `SchemaChangeCount="${schemaChangeCount}" Creator="${creator}" Revision="${revision}"`;
-	return {
-		xml: xml.replace(ROOT_TAG, `<Ableton ${version} ${origin}>`),
-		transformation: { kind: "header_swapped", to: { ...LIVE_11_HEADER } },
-	};
-}
-
-function removeElement(xml: string, tag: string): ReturnType<Step> {
-	const cuts = Array.from(findTagBlocks(xml, tag), ({ start, end }) => ({ start, end, text: "" }));
-	return {
-		xml: applyEdits(xml, cuts),
-		transformation: cuts.length > 0 && { kind: "element_removed", tag, count: cuts.length },
-	};
-}
-
-function stripMidiToolAttributes(xml: string): ReturnType<Step> {
-	const toolAttribute = /\s+(?:SelectedToolPanel|SelectedTransformationName|SelectedGeneratorName)="[^"]*"/g;
-	let count = 0;
-	const stripped = xml.replace(/<(?:Midi|Audio|Group|Main|PreHear|Return)Track\s[^>]*/g, (track) => {
-		count += track.match(toolAttribute)?.length ?? 0;
-		return track.replace(toolAttribute, "");
-	});
-	return { xml: stripped, transformation: count > 0 && { kind: "track_attrs_stripped", count } };
-}
-
-function renameMainTrack(xml: string): ReturnType<Step> {
-	const tags = { open: 0, close: 0 };
-	const renamed = xml.replace(/<(\/?)MainTrack(?=[\s/>])/g, (_tag, slash: string) => {
-		tags[slash ? "close" : "open"] += 1;
-		return `<${slash}MasterTrack`;
-	});
-	return {
-		xml: renamed,
-		transformation: tags.open > 0 && {
-			kind: "main_track_renamed",
-			openTags: tags.open,
-			closeTags: tags.close,
-		},
-	};
-}
-
-/** The quote ends the routing's target: a longer one is another target. */
-function renameMainOutput(xml: string): ReturnType<Step> {
-	const parts = xml.split('AudioOut/Main"');
-	const count = parts.length - 1;
-	return {
-		xml: parts.join('AudioOut/Master"'),
-		transformation: count > 0 && { kind: "audio_out_renamed", count },
-	};
-}
-
-function renameSettings(xml: string): ReturnType<Step> {
-	const names = Array.from(LIVE_11_NAMES.keys()).join("|");
-	const tag = new RegExp(`<(/?)(${names})(?=[\\s/>])`, "g");
-	return {
-		xml: xml.replace(tag, (_tag, slash: string, name: string) => `<${slash}${LIVE_11_NAMES.get(name)}`),
-	};
+	return `<Ableton ${version} SchemaChangeCount="${schemaChangeCount}" Creator="${creator}" Revision="${revision}">`;
 }
 
 /** Live 12.1 numbers the scales; Live 11 calls them by name, and "Major" is number 0 and its default. */
-function nameScales(xml: string): ReturnType<Step> {
-	const edits = Array.from(findTagBlocks(xml, "ScaleInformation"), ({ start, end, content }) => {
+function namedScales(xml: string): TextEdit[] {
+	return Array.from(findTagBlocks(xml, "ScaleInformation"), ({ start, end, content }) => {
 		const text = content.replace("<Root ", "<RootNote ").replace(/<Name Value="\d+"/, '<Name Value="Major"');
 		return { start, end, text };
 	});
-	return { xml: applyEdits(xml, edits) };
 }

@@ -20,3 +20,23 @@ export function applyEdits(text: string, edits: readonly TextEdit[]): string {
 	pieces.push(text.slice(position));
 	return pieces.join("");
 }
+
+/** Removes these stretches of a text; those that lie in another one go with it. */
+export function cutsOf(spans: readonly { start: number; end: number }[]): TextEdit[] {
+	const cuts: TextEdit[] = [];
+	for (const { start, end } of spans.toSorted((a, b) => a.start - b.start || b.end - a.end)) {
+		if (end > (cuts.at(-1)?.end ?? 0)) cuts.push({ start, end, text: "" });
+	}
+	return cuts;
+}
+
+/** What `text.replace(pattern, replacement)` would do, to be applied together with other edits. */
+export function replacementsOf(
+	text: string,
+	pattern: RegExp,
+	replacement: (match: RegExpExecArray) => string,
+): TextEdit[] {
+	return Array.from(text.matchAll(pattern), (match) => {
+		return { start: match.index, end: match.index + match[0].length, text: replacement(match) };
+	});
+}
