@@ -1,0 +1,322 @@
+import type { AudioEngineProbe, AudioOut } from "../analysis/engineRecords.ts";
+import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";
+import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
+import type { Language } from "../core/language.ts";
+import type { BuildMode, ProjectModel } from "../core/projectModel.ts";
+import type { ValidationSettings } from "../core/validationSettings.ts";
+import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
+import type { BuildPlan } from "../planning/buildPlan.ts";
+
+/**
+ * The protocol between page and main process. The page reaches files, processes and the network through
+ * the object `gigLoom` alone. Each desktop shell makes that object from the tables below, and the main
+ * process answers by the same tables.
+ */
+
+/** A request of the page. The records that it carries are types alone; at run time there is the name. */
+export interface RequestChannel<Payload, Answer> {
+	channel: string;
+	carries?: (payload: Payload) => Answer;
+}
+
+/** What the main process tells pages unasked. */
+export interface PushChannel<Payload> {
+	channel: string;
+	carries?: (payload: Payload) => void;
+}
+
+const request = <Payload, Answer>(channel: string): RequestChannel<Payload, Answer> => ({ channel });
+const push = <Payload>(channel: string): PushChannel<Payload> => ({ channel });
+
+export const requests = {
+	selectFiles: request<void, string[]>("gigloom:select-files"),
+	selectFolder: request<void, string | null>("gigloom:select-folder"),
+	selectProjectFolder: request<void, string | null>("gigloom:select-project-folder"),
+	selectProjectLocation: request<void, LocationResult>("gigloom:select-project-location"),
+	selectTemplate: request<void, string | null>("gigloom:select-template"),
+
+	createNewProject: request<{ projectName: string; parentFolder: string }, NewProjectResult>(
+		"gigloom:create-new-project",
+	),
+	openExistingProject: request<void, ProjectLoadResult>("gigloom:open-existing-project"),
+	openProjectAtPath: request<string, ProjectLoadResult>("gigloom:open-project-at-path"),
+	saveProject: request<{ projectPath: string; project: object }, SaveResult>("gigloom:save-project"),
+	createProject: request<{ basePath?: string; name?: string }, NewFolderResult>("gigloom:create-project"),
+	loadProject: request<void, unknown>("gigloom:load-project"),
+
+	listFolderEntries: request<{ folderPath: string }, FolderEntry[]>("gigloom:list-folder-entries"),
+	listFolderSongs: request<{ folderPath: string }, FolderEntry[]>("gigloom:list-folder-songs"),
+	analyzeAudioHeadersFast: request<{ paths: string[] }, HeaderMetadata[]>(
+		"gigloom:analyze-audio-headers-fast",
+	),
+	analyzeAudioFiles: request<
+		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
+		AudioMetadata[]
+	>("gigloom:analyze-audio-files"),
+	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
+	registerMediaPaths: request<string[], { ok: true; count: number }>("gigloom:register-media-paths"),
+
+	probeAudioEngine: request<void, AudioEngineProbe>("gigloom:probe-audio-engine"),
+	runAudioEngine: request<
+		{ filePaths: string[]; deep?: boolean; timeoutMs?: number | null; roles?: string[] },
+		AudioOut
+	>("gigloom:run-audio-engine"),
+	applyAudioAnalysis: request<{ stemDeep: object | null; audioOut: AudioOut | null }, object | null>(
+		"gigloom:apply-audio-analysis",
+	),
+
+	generateBuildPlan: request<{ project: ProjectModel; mode?: BuildMode }, BuildPlan>(
+		"gigloom:generate-build-plan",
+	),
+	generateProjectFolder: request<ExportRequestPayload, ExportResult>("gigloom:generate-project-folder"),
+	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, CueClickOutcome>(
+		"gigloom:rerun-cue-click",
+	),
+	openAbletonSet: request<{ projectAlsPath: string | null; projectPath?: string | null }, OpenStatus>(
+		"gigloom:open-ableton-set",
+	),
+	revealProjectFolder: request<{ projectPath: string }, RevealFolderResult>("gigloom:reveal-project-folder"),
+	revealFileInFinder: request<{ path: string }, RevealFileResult>("gigloom:reveal-file-in-finder"),
+
+	// The page passes the records of these three on without reading them.
+	runVerifyScan: request<{ projectPath: string; projectId?: string | null }, object>(
+		"gigloom:run-verify-scan",
+	),
+	generateAcceptanceReport: request<
+		{ projectPath: string; projectId?: string | null; buildId?: string | null; remoteStatus?: string | null },
+		object
+	>("gigloom:generate-acceptance-report"),
+	generateDiagnosticBundle: request<{ projectPath: string }, object>("gigloom:generate-diagnostic-bundle"),
+	getLastRunDiagnosticsDir: request<void, { ok: true; path: string }>("gigloom:get-last-run-diagnostics-dir"),
+
+	getSettings: request<void, { ok: true; settings: AppSettings; schema: SettingsSchema }>(
+		"gigloom:get-settings",
+	),
+	setSettings: request<Partial<AppSettings>, SettingsResult>("gigloom:set-settings"),
+	resetSettings: request<void, SettingsResult>("gigloom:reset-settings"),
+	getGenreProfiles: request<void, GenreProfilesResult>("gigloom:get-genre-profiles"),
+	getLanguage: request<void, Language>("gigloom:get-language"),
+	getAppVersion: request<void, string>("gigloom:get-app-version"),
+
+	readManifest: request<{ path: string }, unknown>("gigloom:read-manifest"),
+	writeManifest: request<{ path: string; data: unknown }, WriteResult>("gigloom:write-manifest"),
+	writeLog: request<
+		{ level?: string; message?: string; data?: unknown },
+		{ ok: true; file: string } | { ok: false; error: string }
+	>("gigloom:write-log"),
+};
+
+export const appRequests = {
+	quit: request<void, { ok: true }>("gigloom:app-quit"),
+};
+
+export const pushes = {
+	onOpenExternalPath: push<ExternalProject>("gigloom:open-external"),
+	onExportProgress: push<ExportProgressEvent>("gigloom:export-progress"),
+	onMainProcessError: push<ErrorSummary>("main-process-error"),
+};
+
+type Operations<Table> = {
+	[Name in keyof Table]: Table[Name] extends RequestChannel<infer Payload, infer Answer>
+		? (payload: Payload) => Promise<Answer>
+		: never;
+};
+
+type Subscriptions<Table> = {
+	[Name in keyof Table]: Table[Name] extends PushChannel<infer Payload>
+		? (listener: (payload: Payload) => void) => Unsubscribe
+		: never;
+};
+
+export type Unsubscribe = () => void;
+
+/**
+ * The object that the page finds as `gigLoom`. An operation fails with the main process's message where
+ * the main process throws.
+ */
+export interface GigLoom extends Operations<typeof requests>, Subscriptions<typeof pushes> {
+	app: Operations<typeof appRequests>;
+	/** Where a dropped file or folder lies; "" where the shell cannot tell. */
+	getPathForFile(file: File): Promise<string>;
+	/** The address under which the page can play and fetch a registered audio file. */
+	getStemMediaUrl(filePath: string): string;
+}
+
+/** What a desktop shell brings to carry the tables above. */
+export interface Wire {
+	ask<Answer>(channel: string, payload: unknown): Promise<Answer>;
+	listen<Payload>(channel: string, listener: (payload: Payload) => void): Unsubscribe;
+	getPathForFile(file: File): Promise<string>;
+	/** Stands before a file's path, encoded as one URL component. */
+	mediaAddress: string;
+}
+
+export function createBridge(wire: Wire): GigLoom {
+	return {
+		...operations(requests, wire),
+		...subscriptions(pushes, wire),
+		app: operations(appRequests, wire),
+		getPathForFile: (file) => wire.getPathForFile(file).catch(() => ""),
+		getStemMediaUrl: (filePath) => wire.mediaAddress + encodeURIComponent(filePath),
+	};
+}
+
+function operations<Table extends Record<string, { channel: string }>>(
+	table: Table,
+	wire: Wire,
+): Operations<Table> {
+	return eachMember(table, (channel) => (payload: unknown) => wire.ask(channel, payload ?? {}));
+}
+
+function subscriptions<Table extends Record<string, { channel: string }>>(
+	table: Table,
+	wire: Wire,
+): Subscriptions<Table> {
+	return eachMember(table, (channel) => (listener: (payload: unknown) => void) => {
+		return wire.listen(channel, listener);
+	});
+}
+
+/** Untyped on purpose: the two types above say what each table becomes. */
+function eachMember(table: Record<string, { channel: string }>, make: (channel: string) => unknown) {
+	return Object.fromEntries(
+		Object.entries(table).map(([name, { channel }]): unknown[] => [name, make(channel)]),
+	);
+}
+
+/** Messages are German; the page shows its own texts where it has them. */
+export type LocationResult =
+	| { ok: true; canceled: false; path: string; message: string }
+	| { ok: false; canceled: true; message: string };
+
+export type NewProjectResult =
+	| {
+			ok: true;
+			canceled: false;
+			project: ProjectModel;
+			projectPath: string;
+			gigLoomPath: string;
+			message: string;
+	  }
+	| {
+			ok: false;
+			canceled: false;
+			message: string;
+			error?: string;
+			/** The folder of that name when it holds a project already; it was left as it is. */
+			existingProjectPath?: string;
+	  };
+
+export type ProjectLoadResult =
+	| {
+			ok: true;
+			canceled: false;
+			/** The file's `project`, else the whole file. */
+			project: unknown;
+			raw: unknown;
+			/** The project file. */
+			path: string;
+			message: string;
+	  }
+	| { ok: false; canceled: boolean; message: string };
+
+export type SaveResult = { ok: true; path: string } | { ok: false; reason: "missing_input"; error: string };
+
+export type NewFolderResult =
+	| { ok: true; canceled: false; projectPath: string; gigLoomPath: string; message: string }
+	| { ok: false; canceled: boolean; message: string; error?: string };
+
+export interface ExportRequestPayload {
+	/** The project folder. */
+	outputRoot: string;
+	project: ProjectModel;
+	buildPlan: BuildPlan;
+	templatePath: string | null;
+	playbackProfileId?: string;
+	simpleAlsAction: boolean;
+	runtimeTrace?: object | null;
+	allowUnverifiedLocatorWrite: boolean;
+	allowUnverifiedClipWrite: boolean;
+	allowUnverifiedMidiWrite: boolean;
+	allowUnverifiedAutomationWrite: boolean;
+	/** Measured loudness in LUFS, of the songs that have one. */
+	loudnessSourcesBySongId: Record<string, number> | null;
+}
+
+/** One step of an export, sent as it starts. */
+export interface ExportProgressEvent {
+	stage: string;
+	percent: number;
+	/** Where the bar stands when the next step starts. */
+	nextPercent: number;
+}
+
+/** What the page reads of a finished export. The build's reports travel along. */
+export interface ExportResult {
+	projectPath: string | null;
+	targetAlsPath: string | null;
+	/** Only "generated_with_real_als" is a finished set. */
+	buildStatus: string;
+	blockers: string[];
+	/** The plan's warnings are records, the build's own are texts. */
+	warnings: (string | object)[];
+	missingSourceFiles: unknown[];
+	cueClick: CueClickOutcome;
+	/** Missing where the project is for Live 12. */
+	live11Downgrade?: { ok: true; skipped: boolean } | { ok: false; reason: string; error?: string };
+}
+
+export interface CueClickOutcome {
+	ok: boolean;
+	reason?: string;
+	error?: string;
+	/** Sound files that the click and cue racks play and that were not found. */
+	missingSounds?: string[];
+}
+
+export interface OpenStatus {
+	/** Missing before the first attempt. */
+	ok?: boolean;
+	status: "idle" | "missing_file" | "invalid_file_type" | "file_ok" | "failed_to_open" | "open_requested";
+	path: string | null;
+	message: string;
+	/** The operating system's words. */
+	error?: string;
+	at: string | null;
+}
+
+export interface RevealFolderResult {
+	ok: boolean;
+	status: "opened_by_os" | "failed_to_open";
+	path: string;
+	message: string;
+	error: string | null;
+}
+
+export type RevealFileResult =
+	{ ok: true; path: string } | { ok: false; reason: "no_path" | "shell_threw"; error?: string };
+
+export type SettingsResult =
+	({ ok: true } & CheckedSettings) | { ok: false; reason: "save_failed" | "reset_failed"; error: string };
+
+export type GenreProfilesResult =
+	| { ok: true; genres: GenreProfile[]; compliance: SoundLevelCompliance }
+	| { ok: false; reason: "genre_profiles_load_failed"; error: string };
+
+export type WriteResult = { ok: true; path: string } | { ok: false; path: string | null; error: string };
+
+/** A project that the operating system handed over. */
+export interface ExternalProject {
+	kind: "project";
+	path: string;
+	/** The project file to load. */
+	jsonPath: string;
+}
+
+/** A failure that nothing in the main process caught. */
+export interface ErrorSummary {
+	kind: "uncaughtException" | "unhandledRejection";
+	message: string;
+	stack: string | null;
+	ts: string;
+}

@@ -1,0 +1,114 @@
+import type { PushChannel, RequestChannel } from "../bridge.ts";
+
+/**
+ * What the main process needs of a desktop. Everything in main/ knows a shell by this interface alone;
+ * Electron and the browser host stand behind it.
+ */
+export interface Desktop extends DesktopFacts {
+	/**
+	 * False when the application runs already: that one has been handed this one's command line, and this
+	 * one must end. Paths on the command line are relative to its working folder.
+	 */
+	takeSingleInstance(
+		onSecondStart: (commandLine: string[], workingFolder: string) => void,
+	): boolean | Promise<boolean>;
+	/** Files and folders that the operating system hands over; listened to before the shell is ready. */
+	onOpenPath(listener: (path: string) => void): void;
+	whenReady(): Promise<void>;
+
+	openSplash(): Splash | null;
+	/** A new window with the page in it, hidden where the shell has a splash for the time until then. */
+	openWindow(look: WindowLook): DesktopWindow;
+	/** The user wants the application back while it has no window: a click on its icon in the Dock. */
+	onActivatedWithoutWindow(listener: () => void): void;
+	onLastWindowClosed(listener: () => void): void;
+	/** The program ends when the listener's work is done. */
+	onBeforeQuit(listener: () => Promise<unknown>): void;
+	quit(): void;
+
+	/** An exception of the handler fails the page's request with its message. */
+	answer<Payload, Answer>(
+		request: RequestChannel<Payload, Answer>,
+		handler: (payload: Payload, page: Page) => Answer | Promise<Answer>,
+	): void;
+	pushToAll<Payload>(push: PushChannel<Payload>, payload: Payload): void;
+	/** Answers whatever the page fetches or plays below the address that `getStemMediaUrl` gives it. */
+	serveMedia(handler: (request: Request) => Promise<Response>): void;
+	/** Everything else that a page may ask its browser for is refused. */
+	allowPermission(permission: "midi"): void;
+
+	showMessage(message: Message): Promise<void>;
+	/** Opens with whatever the system uses for it; gives the system's error text, "" when it went well. */
+	openPath(path: string): Promise<string>;
+	/** Shows a file selected in its folder. */
+	revealFile(path: string): void;
+
+	/** Runs a script of the application in a process of its own; see `parentProcess` for its side. */
+	startProcess(script: string, name: string): ChildProcess;
+}
+
+export interface DesktopFacts {
+	version: string;
+	/** Installed, not run from the source tree. */
+	packaged: boolean;
+	folders: { userData: string; documents: string; resources: string };
+	/** As macOS applications do: the last window closes, the program stays. */
+	staysWithoutWindows: boolean;
+}
+
+/** One page that asked for something. */
+export interface Page {
+	/** Lost when the page is gone. */
+	push<Payload>(push: PushChannel<Payload>, payload: Payload): void;
+	/** The paths that the user chose; none when the dialog was cancelled. */
+	choose(choice: Choice): Promise<string[]>;
+}
+
+export interface Choice {
+	files: boolean;
+	folders: boolean;
+	multiple: boolean;
+	/** Extensions without their dot, "*" for all. */
+	filters: { name: string; extensions: string[] }[];
+}
+
+export interface WindowLook {
+	width: number;
+	height: number;
+	minWidth: number;
+	minHeight: number;
+	background: string;
+}
+
+export interface DesktopWindow {
+	/** The page has been drawn for the first time. */
+	onReady(listener: () => void): void;
+	/** The page's scripts have run, after every reload too. */
+	onLoaded(listener: () => void): void;
+	onPageDied(listener: (reason: string) => void): void;
+	onClosed(listener: () => void): void;
+	show(): void;
+	/** In front of all others, also out of the Dock or the task bar. */
+	focus(): void;
+	close(): void;
+	/** False when the page is gone and did not get it. */
+	push<Payload>(push: PushChannel<Payload>, payload: Payload): boolean;
+}
+
+export interface Splash {
+	close(): void;
+}
+
+export interface Message {
+	kind: "info" | "error";
+	title: string;
+	message: string;
+	detail: string;
+}
+
+export interface ChildProcess {
+	post(message: unknown): void;
+	onMessage(listener: (message: unknown) => void): void;
+	onExit(listener: (code: number | null) => void): void;
+	end(): void;
+}
