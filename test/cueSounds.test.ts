@@ -21,7 +21,7 @@ test("every pad has its sound, which begins at once", () => {
 	const late = pads.filter(({ sound }) => {
 		const file = readFileSync(join(soundsFolder, `${sound}.wav`));
 		const frames = new Int16Array(file.buffer.slice(file.byteOffset + 44, file.byteOffset + file.length));
-		const peak = Math.max(...frames.map(Math.abs));
+		const peak = frames.reduce((highest, frame) => Math.max(highest, Math.abs(frame)), 0);
 		return frames.findIndex((frame) => Math.abs(frame) > peak / 20) > 0.002 * 48_000;
 	});
 	expect(late).toEqual([]);
