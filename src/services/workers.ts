@@ -23,11 +23,14 @@ interface Start {
 	signal: SharedArrayBuffer;
 }
 
+/** A thread's first answer has no result: it says that the thread can take an item. */
 interface Answer {
-	index: number;
-	result?: unknown;
+	done?: { index: number; result: unknown };
 	error?: string;
 }
+
+const START_LIMIT_MS = 60_000;
+const ENDED_EARLY = "A worker ended before its work was done.";
 
 function workerScript(name: string): string {
 	const script = join(applicationRoot, "dist", "workers", `${name}.js`);
@@ -51,7 +54,6 @@ function startThreads(name: string, items: readonly unknown[], signal: SharedArr
 		port.postMessage({ index: next, item: items[next] });
 		next += 1;
 	};
-	for (const { port } of threads) giveNext(port);
 	return { threads, giveNext };
 }
 
@@ -68,12 +70,14 @@ export async function mapOnAllCores<Item, Result>(
 			let missing = items.length;
 			for (const { worker, port } of threads) {
 				worker.on("error", reject);
-				port.on("message", (answer: Answer) => {
-					if (answer.error !== undefined) return reject(new Error(answer.error));
+				worker.on("exit", () => reject(new Error(ENDED_EARLY)));
+				port.on("message", ({ done, error }: Answer) => {
+					if (error !== undefined) return reject(new Error(error));
 					giveNext(port);
-					const result = answer.result as Result;
-					results[answer.index] = result;
-					onResult(result, answer.index);
+					if (!done) return;
+					const result = done.result as Result;
+					results[done.index] = result;
+					onResult(result, done.index);
 					missing -= 1;
 					if (missing === 0) resolve();
 				});
@@ -106,14 +110,18 @@ export function mapOnAllCoresSync<Item, Result>(
 			for (const { port } of threads) {
 				const received: { message: Answer } | undefined = receiveMessageOnPort(port);
 				if (!received) continue;
-				const { index, result, error } = received.message;
+				const { done, error } = received.message;
 				if (error !== undefined) throw new Error(error);
 				giveNext(port);
-				results[index] = result as Result;
-				onResult(result as Result, index);
+				if (!done) continue;
+				const result = done.result as Result;
+				results[done.index] = result;
+				onResult(result, done.index);
 				missing -= 1;
 			}
-			if (missing > 0) Atomics.wait(answered, 0, seen);
+			if (missing === 0) break;
+			const waited = Atomics.wait(answered, 0, seen, START_LIMIT_MS);
+			if (waited === "timed-out" && seen === 0) throw new Error(`No worker "${name}" started.`);
 		}
 	} finally {
 		for (const { worker, port } of threads) {
@@ -135,10 +143,13 @@ export function answerItems<Item, Result>(work: (item: Item) => Result | Promise
 		};
 		port.on("message", async ({ index, item }: { index: number; item: Item }) => {
 			try {
-				answer({ index, result: await work(item) });
+				answer({ done: { index, result: await work(item) } });
 			} catch (error) {
-				answer({ index, error: error instanceof Error ? error.message : String(error) });
+				answer({ error: error instanceof Error ? error.message : String(error) });
 			}
 		});
+		// A sleeping caller hears of a thread's end only through the thread itself.
+		process.once("exit", () => answer({ error: ENDED_EARLY }));
+		answer({});
 	});
 }
