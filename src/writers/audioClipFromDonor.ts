@@ -2,7 +2,7 @@ import { remapIdsInBlock } from "../live-set/alsIdRemap.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import { escapeXmlAttr, findTagBlock } from "../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../live-set/textEdits.ts";
-import { type ClipPlacement, liveNumber, placeClip, setValues } from "./donorValues.ts";
+import { type ClipPlacement, liveNumber, placeClip } from "./donorValues.ts";
 
 /** A clip that plays one file from its beginning. */
 export interface AudioClip extends ClipPlacement {
@@ -32,8 +32,7 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 	const relativePath = withSlashes(clip.relativePath ?? "").replace(/^\/+/, "");
 	// A second for each beat is too long for nearly all music; a length too short would cut it.
 	const fileSeconds = durationSeconds || durationBeats;
-	const placed = placeClip(donor, "AudioClip", clip, warped ? durationBeats : fileSeconds);
-	const filled = setValues(placed, {
+	const placed = placeClip(donor, clip, warped ? durationBeats : fileSeconds, {
 		RelativePathType: relativePath ? FOLDER_PROJECT : FOLDER_NONE,
 		RelativePath: relativePath,
 		Path: path,
@@ -53,10 +52,10 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 		IsSongTempoLeader: false,
 	});
 	const edits = [
-		replaceBlock(filled, "SourceContext", sourceContext(filled, path)),
-		replaceBlock(filled, "WarpMarkers", warpMarkers(durationSeconds || durationBeats / 2, durationBeats)),
+		replaceBlock(placed, "SourceContext", sourceContext(placed, path)),
+		replaceBlock(placed, "WarpMarkers", warpMarkers(durationSeconds || durationBeats / 2, durationBeats)),
 	];
-	return remapIdsInBlock(applyEdits(filled, edits.flat()), allocId);
+	return remapIdsInBlock(applyEdits(placed, edits.flat()), allocId);
 }
 
 function replaceBlock(xml: string, name: string, text: string): TextEdit[] {

@@ -1,4 +1,4 @@
-import { writeAttrValue } from "../live-set/tagBlocks.ts";
+import { escapeXmlAttr } from "../live-set/tagBlocks.ts";
 
 export interface ClipPlacement {
 	name: string;
@@ -17,29 +17,34 @@ export function liveNumber(value: number): string {
 	return Math.abs(value) < 1e-6 ? "0" : String(value);
 }
 
-/** Sets the `Value` of the first element of each name; a donor that lacks one has another Live's form. */
-export function setValues(
-	donor: string,
-	values: Readonly<Record<string, string | number | boolean>>,
-): string {
-	let xml = donor;
-	for (const [element, value] of Object.entries(values)) {
-		xml = writeAttrValue(xml, element, typeof value === "number" ? liveNumber(value) : value);
-	}
-	return xml;
+type Values = Readonly<Record<string, string | number | boolean>>;
+
+/**
+ * Sets the `Value` of the first element of each name, in one pass. An element that the donor lacks is not in
+ * its Live's format either.
+ */
+export function setValues(donor: string, values: Values): string {
+	const waiting = new Map(Object.entries(values));
+	return donor.replace(/<([\w.]+) Value="[^"]*"/g, (same, element: string) => {
+		const value = waiting.get(element);
+		if (value === undefined) return same;
+		waiting.delete(element);
+		return `<${element} Value="${typeof value === "number" ? liveNumber(value) : escapeXmlAttr(value)}"`;
+	});
 }
 
 /**
- * Puts a donor's clip into the arrangement, where it plays once from the beginning of its content.
- * `contentEnd` counts in beats, in an unwarped audio clip in seconds of its file.
+ * Puts a donor's clip into the arrangement, where it plays once from the beginning of its content, and sets
+ * its other values. `contentEnd` counts in beats, in an unwarped audio clip in seconds of its file.
  */
 export function placeClip(
 	donor: string,
-	type: "AudioClip" | "MidiClip",
 	{ name, startBeat, durationBeats, annotation = "" }: ClipPlacement,
 	contentEnd: number,
+	otherValues: Values,
 ): string {
-	return setValues(writeAttrValue(donor, type, liveNumber(startBeat), "Time"), {
+	const clip = donor.replace(/ Time="[^"]*"/, ` Time="${liveNumber(startBeat)}"`);
+	return setValues(clip, {
 		CurrentStart: startBeat,
 		// Without the noise of an addition, which would reach into the next clip.
 		CurrentEnd: Number((startBeat + durationBeats).toFixed(6)),
@@ -53,5 +58,6 @@ export function placeClip(
 		Name: name,
 		Annotation: annotation,
 		RightTime: contentEnd,
+		...otherValues,
 	});
 }

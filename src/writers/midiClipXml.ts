@@ -3,7 +3,7 @@ import type { IdSource } from "../live-set/ids.ts";
 import { findTagBlock } from "../live-set/tagBlocks.ts";
 import { applyEdits } from "../live-set/textEdits.ts";
 import { readDonor } from "./donors.ts";
-import { type ClipPlacement, liveNumber, placeClip, setValues } from "./donorValues.ts";
+import { type ClipPlacement, liveNumber, placeClip } from "./donorValues.ts";
 
 export interface PlannedMidiClip extends ClipPlacement {
 	/** An index of Live's palette; without one the clip has the donor's colour. */
@@ -30,9 +30,14 @@ export function buildMidiClipXml(planned: PlannedMidiClip, allocId: IdSource): s
 /** Clones a donor with other notes. */
 export function midiClipFromDonor(donor: string, planned: PlannedMidiClip, allocId: IdSource): string {
 	const durationBeats = Math.max(planned.durationBeats, SHORTEST_CLIP_BEATS);
-	const placed = placeClip(donor, "MidiClip", { ...planned, durationBeats }, durationBeats);
 	const { color } = planned;
-	const clip = remapIdsInBlock(color === undefined ? placed : setValues(placed, { Color: color }), allocId);
+	const placed = placeClip(
+		donor,
+		{ ...planned, durationBeats },
+		durationBeats,
+		color === undefined ? {} : { Color: color },
+	);
+	const clip = remapIdsInBlock(placed, allocId);
 	const notes = findTagBlock(clip, "Notes");
 	return notes
 		? applyEdits(clip, [{ start: notes.start, end: notes.end, text: notesXml(planned.notes) }])
