@@ -1,7 +1,7 @@
 import { nowIso } from "../core/ids.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import type { SongModel, StemAssignment } from "../core/songModel.ts";
-import { extOf } from "../core/text.ts";
+import { extOf, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import { analyzeAudioMetadataBatchSync } from "../import/audioMetadata.ts";
 import type { AudioMetadata } from "../import/fileRecords.ts";
 import type { StemAudioAnalysis } from "./engineResults.ts";
@@ -101,8 +101,6 @@ interface SongStem {
 	isOnlyStem: boolean;
 }
 
-const PLAYABLE_EXTENSIONS = ["wav", "aif", "aiff"];
-
 /** Reads every WAV and AIFF stem of the project whole, on all cores. */
 export function analyzeStemsDeep(project: ProjectModel): StemDeepAnalysis {
 	const all = project.setlist.songs.flatMap((song) => {
@@ -127,7 +125,7 @@ export function analyzeStemsDeep(project: ProjectModel): StemDeepAnalysis {
 }
 
 function isPlayable({ filePath }: StemAssignment): boolean {
-	return PLAYABLE_EXTENSIONS.includes(extOf(filePath));
+	return SET_AUDIO_EXTENSIONS.includes(extOf(filePath));
 }
 
 function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata): StemDeepRow {

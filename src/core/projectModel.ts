@@ -157,9 +157,12 @@ export interface KnownSong {
 
 /** What planning reads of a stem validation report. */
 export interface StemValidationFindings {
+	status: string;
+	summary: { songsChecked: number; stemsChecked: number };
 	issues: { severity: string }[];
 	hardBlockersCount: number;
 	reviewRequiredCount: number;
+	infosCount: number;
 	blockers: string[];
 	warnings: string[];
 	settingsSnapshot: ValidationSettings;

@@ -8,6 +8,9 @@ export const AUDIO_FILE_EXTENSIONS_WITH_DOT: ReadonlySet<string> = new Set(
 	AUDIO_FILE_EXTENSIONS.map((extension) => `.${extension}`),
 );
 
+/** The formats that the set plays; all others have to be exported anew as one of them. */
+export const SET_AUDIO_EXTENSIONS: readonly string[] = ["wav", "aif", "aiff"];
+
 /** Letters that Unicode does not take apart, though people type them both ways. */
 const PLAIN_LETTERS = new Map([
 	["ß", "ss"],

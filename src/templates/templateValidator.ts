@@ -51,7 +51,7 @@ const signalTracks = [
 ] as const;
 
 /** Slots of a whole song's mix: beside its stems, a show can do without them. */
-const NON_BLOCKING_OPTIONAL_SLOTS = new Set([
+export const NON_BLOCKING_OPTIONAL_SLOTS: ReadonlySet<string> = new Set([
 	"Master",
 	"Full Mix",
 	"FullMix",
