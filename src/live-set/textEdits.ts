@@ -21,11 +21,15 @@ export function applyEdits(text: string, edits: readonly TextEdit[]): string {
 	return pieces.join("");
 }
 
-/** Removes these stretches of a text; those that lie in another one go with it. */
-export function cutsOf(spans: readonly { start: number; end: number }[]): TextEdit[] {
+/**
+ * Removes these stretches of a text; those that lie in another one go with it. `offset` is where the text in
+ * which they were found begins in the text to edit.
+ */
+export function cutsOf(spans: Iterable<{ start: number; end: number }>, offset = 0): TextEdit[] {
 	const cuts: TextEdit[] = [];
-	for (const { start, end } of spans.toSorted((a, b) => a.start - b.start || b.end - a.end)) {
-		if (end > (cuts.at(-1)?.end ?? 0)) cuts.push({ start, end, text: "" });
+	for (const { start, end } of Array.from(spans).sort((a, b) => a.start - b.start || b.end - a.end)) {
+		const cutEnd = offset + end;
+		if (cutEnd > (cuts.at(-1)?.end ?? 0)) cuts.push({ start: offset + start, end: cutEnd, text: "" });
 	}
 	return cuts;
 }

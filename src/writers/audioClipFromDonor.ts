@@ -25,7 +25,7 @@ const FOLDER_NONE = 0;
 const MODE_BEATS = 0;
 const MODE_COMPLEX_PRO = 6;
 
-/** Clones a donor, which is the clip of any other file. */
+/** Clones a donor, the clip of any other file. */
 export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSource): string {
 	const { durationBeats, durationSeconds, sampleRate, warped } = clip;
 	const path = withSlashes(clip.path);
@@ -50,6 +50,11 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 		Sync: warped,
 		MarkersGenerated: true,
 		IsSongTempoLeader: false,
+		PitchCoarse: 0,
+		PitchFine: 0,
+		SampleVolume: 1,
+		FadeInLength: 0,
+		FadeOutLength: 0,
 	});
 	const edits = [
 		replaceBlock(placed, "SourceContext", sourceContext(placed, path)),

@@ -75,15 +75,19 @@ test("a stem plays its file as it is: its place in beats, its content in seconds
 
 test("a warped clip counts in beats, and nothing of the donor's own file stays", () => {
 	const clip: AudioClip = { ...plan({ relativePath: null }), fileSize: 7, lastModDate: 0, warped: true };
-	const first = audioClipFromDonor(builtInDonors["audio_clip_template.xml"], clip, newIds());
-	const second = audioClipFromDonor(first, { ...clip, path: "/Shows/New.wav" }, newIds());
-	expect(values(second, ["LoopEnd", "IsWarped", "WarpMode", "RelativePathType"])).toEqual({
+	const used = audioClipFromDonor(builtInDonors["audio_clip_template.xml"], clip, newIds())
+		.replace("<Envelopes />", '<Envelopes><ClipEnvelope Id="1"></ClipEnvelope></Envelopes>')
+		.replace('<SampleVolume Value="1" />', '<SampleVolume Value="0.5" />');
+	const second = audioClipFromDonor(used, { ...clip, path: "/Shows/New.wav" }, newIds());
+	expect(values(second, ["LoopEnd", "IsWarped", "WarpMode", "RelativePathType", "SampleVolume"])).toEqual({
 		LoopEnd: "100.2",
 		IsWarped: "true",
 		WarpMode: "6",
 		RelativePathType: "0",
+		SampleVolume: "1",
 	});
 	expect(second).not.toContain("R&amp;B.wav");
+	expect(second).not.toContain("ClipEnvelope");
 	expect([countTag(second, "SourceContext"), countTag(second, "WarpMarker")]).toEqual([2, 2]);
 });
 

@@ -14,13 +14,22 @@ export function buildAudioClipXml(planned: AudioClipPlan, allocId: IdSource): st
 	if (!planned.name || !planned.path) {
 		throw new Error("buildAudioClipXml: missing required planned fields (name, path)");
 	}
-	const file = statSync(planned.path, { throwIfNoEntry: false });
+	const file = readFileFacts(planned.path);
 	const clip: AudioClip = {
 		...planned,
 		durationBeats: Math.max(planned.durationBeats, 1),
-		fileSize: planned.fileSize || (file?.size ?? 0),
-		lastModDate: planned.lastModDate || Math.floor((file?.mtimeMs ?? 0) / 1000),
+		fileSize: planned.fileSize || file.size,
+		lastModDate: planned.lastModDate || Math.floor(file.mtimeMs / 1000),
 		warped: false,
 	};
 	return audioClipFromDonor(readDonor("audio_clip_template.xml"), clip, allocId);
+}
+
+/** A file that cannot be looked at may still be found by Live. */
+function readFileFacts(path: string): { size: number; mtimeMs: number } {
+	try {
+		return statSync(path);
+	} catch {
+		return { size: 0, mtimeMs: 0 };
+	}
 }

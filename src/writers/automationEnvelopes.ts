@@ -128,13 +128,13 @@ export function envelopeEdits(track: string, envelopes: readonly string[], offse
 	const automation = findTagBlock(track, "AutomationEnvelopes");
 	const list = automation && findTagBlock(automation.content, "Envelopes");
 	if (!list) return [];
-	const automationStart = offset + automation.start;
-	const listStart = automationStart + list.start;
-	const parameters = new Set(envelopes.map((envelope) => readAttrValue(envelope, "PointeeId")));
-	const replaced = Array.from(findTagBlocks(list.content, "AutomationEnvelope"))
-		.filter(({ content }) => parameters.has(readAttrValue(content, "PointeeId")))
-		.map(({ start, end }) => ({ start: listStart + start, end: listStart + end }));
-	return [...cutsOf(replaced), appendToElement(list, envelopes.join(""), automationStart)];
+	const parameterOf = (envelope: string) => readAttrValue(envelope, "PointeeId");
+	const parameters = new Set(envelopes.map(parameterOf));
+	const replaced = Array.from(findTagBlocks(automation.content, "AutomationEnvelope")).filter(({ content }) =>
+		parameters.has(parameterOf(content)),
+	);
+	const start = offset + automation.start;
+	return [...cutsOf(replaced, start), appendToElement(list, envelopes.join(""), start)];
 }
 
 export function insertTrackAutomationEnvelopes(

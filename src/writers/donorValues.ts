@@ -1,4 +1,4 @@
-import { escapeXmlAttr } from "../live-set/tagBlocks.ts";
+import { escapeXmlAttr, stripTagBlocks } from "../live-set/tagBlocks.ts";
 
 export interface ClipPlacement {
 	name: string;
@@ -44,7 +44,9 @@ export function placeClip(
 	otherValues: Values,
 ): string {
 	const clip = donor.replace(/ Time="[^"]*"/, ` Time="${liveNumber(startBeat)}"`);
-	return setValues(clip, {
+	// A donor from another show brings its form and its looks, not how it sounded there.
+	return setValues(stripTagBlocks(clip, "ClipEnvelope").xml, {
+		Disabled: false,
 		CurrentStart: startBeat,
 		// Without the noise of an addition, which would reach into the next clip.
 		CurrentEnd: Number((startBeat + durationBeats).toFixed(6)),

@@ -50,11 +50,9 @@ export function locatorEdits(xml: string, locators: readonly string[]): TextEdit
 	if (!outer) return [];
 	// Live keeps the list in an element of the same name.
 	const inner = findTagBlock(outer.content, "Locators", 1);
-	const list = inner ? { ...inner, start: outer.start + inner.start, end: outer.start + inner.end } : outer;
-	const oldLocators = Array.from(findTagBlocks(list.content, "Locator"), ({ start, end }) => {
-		return { start: list.start + start, end: list.start + end };
-	});
-	return [...cutsOf(oldLocators), appendToElement(list, locators.join(""))];
+	const text = locators.join("");
+	const addition = inner ? appendToElement(inner, text, outer.start) : appendToElement(outer, text);
+	return [...cutsOf(findTagBlocks(outer.content, "Locator"), outer.start), addition];
 }
 
 export function buildLocatorRowsFromTimeline({ songs }: TimelinePlan): LocatorRow[] {

@@ -29,19 +29,13 @@ export function buildMidiClipXml(planned: PlannedMidiClip, allocId: IdSource): s
 
 /** Clones a donor with other notes. */
 export function midiClipFromDonor(donor: string, planned: PlannedMidiClip, allocId: IdSource): string {
+	const { color, notes } = planned;
 	const durationBeats = Math.max(planned.durationBeats, SHORTEST_CLIP_BEATS);
-	const { color } = planned;
-	const placed = placeClip(
-		donor,
-		{ ...planned, durationBeats },
-		durationBeats,
-		color === undefined ? {} : { Color: color },
-	);
+	const looks = color === undefined ? {} : { Color: color };
+	const placed = placeClip(donor, { ...planned, durationBeats }, durationBeats, looks);
 	const clip = remapIdsInBlock(placed, allocId);
-	const notes = findTagBlock(clip, "Notes");
-	return notes
-		? applyEdits(clip, [{ start: notes.start, end: notes.end, text: notesXml(planned.notes) }])
-		: clip;
+	const old = findTagBlock(clip, "Notes");
+	return old ? applyEdits(clip, [{ start: old.start, end: old.end, text: notesXml(notes) }]) : clip;
 }
 
 function notesXml(notes: readonly PlannedMidiNote[]): string {

@@ -27,11 +27,8 @@ export function appendClips(track: TrackEntry, clips: readonly string[]): TextEd
 /** The edits of the set after which a track holds these clips and no others, also none in its session slots. */
 export function replaceClips(track: TrackEntry, type: ClipTrackType, clips: readonly string[]): TextEdit[] {
 	const addition = appendClips(track, clips);
-	if (!addition) return [];
-	const oldClips = Array.from(findTagBlocks(track.xml, CLIP_ELEMENTS[type]), ({ start, end }) => {
-		return { start: track.start + start, end: track.start + end };
-	});
-	return [...cutsOf(oldClips), addition];
+	const oldClips = findTagBlocks(track.xml, CLIP_ELEMENTS[type]);
+	return addition ? [...cutsOf(oldClips, track.start), addition] : [];
 }
 
 /** Notes why a clip is not written, or what to look at although it is. */
@@ -69,8 +66,8 @@ export function writeClipsToTrack<Plan>(
 	const { clips, skipped } = buildClips(planned);
 	if (clips.length === 0) return { ...found, skipped };
 	const edits = replaceClips(track, type, clips);
-	if (edits.length === 0) skipped.push({ reason: "events_container_missing", trackPath });
-	return { ...found, xml: applyEdits(xml, edits), written: edits.length && clips.length, skipped };
+	if (edits.length > 0) return { ...found, xml: applyEdits(xml, edits), written: clips.length, skipped };
+	return { ...found, skipped: [...skipped, { reason: "events_container_missing", trackPath }] };
 }
 
 function buildClips<Plan>({ plans, identify, build }: PlannedClips<Plan>) {
@@ -79,10 +76,11 @@ function buildClips<Plan>({ plans, identify, build }: PlannedClips<Plan>) {
 	for (const plan of plans) {
 		const report: Report = (reason, details) => void skipped.push({ reason, ...details, ...identify(plan) });
 		try {
-			clips.push(build(plan, report) ?? "");
+			const clip = build(plan, report);
+			if (clip) clips.push(clip);
 		} catch (error) {
 			report("build_failed", { error: errorMessage(error) });
 		}
 	}
-	return { clips: clips.filter(Boolean), skipped };
+	return { clips, skipped };
 }
