@@ -1,0 +1,223 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
+import { resolveWritePath } from "../core/projectLayout.ts";
+import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
+import { createOpenSets, type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
+import { countTag, findTagBlock, readAttrInt, readAttrValue } from "../live-set/tagBlocks.ts";
+import { parseTrackId, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
+import { listSetLocators } from "../templates/setLocators.ts";
+import { writeRecord } from "./sideFiles.ts";
+
+/** Everything that a reference set holds, for support and as the compiler's entry check. */
+export interface ReferenceSessionAnalysis {
+	referenceAlsPath: string | null;
+	xmlVersion: string | null;
+	/** The release of Live that saved the set. */
+	liveVersion: string | null;
+	trackCount: number;
+	groupTrackCount: number;
+	audioTrackCount: number;
+	midiTrackCount: number;
+	returnTrackCount: number;
+	locatorCount: number;
+	audioClipCount: number;
+	midiClipCount: number;
+	automationEnvelopeCount: number;
+	tracks: AnalysedTrack[];
+	groupTree: GroupNode[];
+	locators: { name: string | null; time: number }[];
+	tempoAutomation: { envelopeCount: number } | null;
+	clipTemplates: ClipTemplates;
+	/** The text of the first element of each kind and of all named tracks. */
+	rawTemplates: ClipTemplates & {
+		groupTracksByName: Record<string, string>;
+		audioTracksByName: Record<string, string>;
+		midiTracksByName: Record<string, string>;
+		returnTracksByName: Record<string, string>;
+		locatorTemplate: string | null;
+		automationEnvelopeTemplates: string[];
+	};
+	status: "ok" | "failed";
+	error: string | null;
+	supportedForBuild?: {
+		trackStructure: true;
+		groupStructure: boolean;
+		clipStructure: "planned";
+		automation: "planned";
+	};
+}
+
+export interface GroupNode {
+	id: number;
+	name: string | null;
+	/** -1 outside every group. */
+	trackGroupId: number;
+	parentName: string | null;
+	childrenNames: string[];
+}
+
+export interface AnalysedTrack extends GroupNode {
+	index: number;
+	type: TrackType;
+	color: number;
+	isGoldRequired: boolean;
+	rawXmlStart: number;
+	rawXmlEnd: number;
+	hasDeviceChain: boolean;
+	hasSlots: boolean;
+	hasMainSequencer: boolean;
+	clipCount: number;
+	automationEnvelopeCount: number;
+}
+
+interface ClipTemplates {
+	audioClipTemplate: string | null;
+	midiClipTemplate: string | null;
+}
+
+const GOLD_GROUP_NAMES = new Set([
+	"BACKINGTRACKS + VI",
+	"DRUMS",
+	"INSTRUMENTAL",
+	"BACKGROUND VOCALS",
+	"BASS",
+	"LEAD VOCAL",
+	"LISTEN ONLY",
+	"SOUNDCHECK",
+	"11 CLICK",
+	"12 CUE",
+	"8 LTC TIMECODE",
+]);
+
+const ANALYSIS_FILE = "reference-session-analysis.json";
+
+/** Never throws: a set that cannot be read gives a failed analysis. */
+export function analyzeReferenceSession(
+	referenceAlsPath: string | null,
+	openSets: OpenSets = createOpenSets(),
+): ReferenceSessionAnalysis {
+	const failed = (error: string): ReferenceSessionAnalysis => ({
+		...describeSet(referenceAlsPath, setText("")),
+		tempoAutomation: null,
+		status: "failed",
+		error,
+	});
+	if (!referenceAlsPath || !existsSync(referenceAlsPath)) return failed("reference_als_missing");
+	try {
+		const description = describeSet(referenceAlsPath, openSets.read(referenceAlsPath));
+		return {
+			...description,
+			status: "ok",
+			error: null,
+			supportedForBuild: {
+				trackStructure: true,
+				groupStructure: description.groupTrackCount > 0,
+				clipStructure: "planned",
+				automation: "planned",
+			},
+		};
+	} catch (error) {
+		return failed(errorMessage(error) || "reference_als_analyze_failed");
+	}
+}
+
+export function writeReferenceSessionAnalysis(
+	referenceAlsPath: string | null,
+	outPaths: readonly string[] = [],
+	openSets?: OpenSets,
+): ReferenceSessionAnalysis {
+	const analysis = analyzeReferenceSession(referenceAlsPath, openSets);
+	writeRecord(analysis, outPaths);
+	return analysis;
+}
+
+export function defaultReferenceSessionAnalysisPaths(projectPath: string | null = null): string[] {
+	const diagnosticsCopy = join(getLastRunDiagnosticsDir(), ANALYSIS_FILE);
+	return projectPath ? [diagnosticsCopy, resolveWritePath(projectPath, ANALYSIS_FILE)] : [diagnosticsCopy];
+}
+
+function describeSet(
+	referenceAlsPath: string | null,
+	set: SetText,
+): Omit<ReferenceSessionAnalysis, "status" | "error" | "supportedForBuild"> {
+	const { xml } = set;
+	const tracks = analyzeTracks(set.tracks);
+	const countTracks = (type: TrackType) => tracks.filter((track) => track.type === type).length;
+	const textsByName = (type: TrackType) =>
+		Object.fromEntries(
+			tracks.flatMap(({ name, type: trackType, index }) =>
+				name !== null && trackType === type ? [[name, set.tracks[index]?.xml ?? ""]] : [],
+			),
+		);
+	const firstElement = (name: string) => findTagBlock(xml, name)?.content ?? null;
+	const clipTemplates = {
+		audioClipTemplate: firstElement("AudioClip"),
+		midiClipTemplate: firstElement("MidiClip"),
+	};
+	const envelope = firstElement("AutomationEnvelope");
+	const locators = listSetLocators(xml).map(({ name = null, time = "0" }) => ({ name, time: Number(time) }));
+	const groupTree = tracks.filter(({ type }) => type === "GroupTrack").map(groupNode);
+	return {
+		referenceAlsPath,
+		xmlVersion: /<\?xml[^>]*?\sversion="([^"]*)"/.exec(xml)?.[1] ?? null,
+		liveVersion: readAttrValue(xml, "Ableton", "Creator") ?? null,
+		trackCount: tracks.length,
+		groupTrackCount: groupTree.length,
+		audioTrackCount: countTracks("AudioTrack"),
+		midiTrackCount: countTracks("MidiTrack"),
+		returnTrackCount: countTracks("ReturnTrack"),
+		locatorCount: locators.length,
+		audioClipCount: countTag(xml, "AudioClip"),
+		midiClipCount: countTag(xml, "MidiClip"),
+		automationEnvelopeCount: countTag(xml, "AutomationEnvelope"),
+		tracks,
+		groupTree,
+		locators,
+		tempoAutomation: { envelopeCount: xml.split("Tempo").length - 1 },
+		clipTemplates,
+		rawTemplates: {
+			groupTracksByName: textsByName("GroupTrack"),
+			audioTracksByName: textsByName("AudioTrack"),
+			midiTracksByName: textsByName("MidiTrack"),
+			returnTracksByName: textsByName("ReturnTrack"),
+			locatorTemplate: firstElement("Locator"),
+			...clipTemplates,
+			automationEnvelopeTemplates: envelope === null ? [] : [envelope],
+		},
+	};
+}
+
+function analyzeTracks(tracks: readonly TrackEntry[]): AnalysedTrack[] {
+	const named = tracks.map(({ type, xml }) => ({
+		id: parseTrackId(xml, type) ?? -1,
+		name: readAttrValue(xml, "EffectiveName")?.trim() || readAttrValue(xml, "UserName")?.trim() || null,
+		trackGroupId: readTrackGroupId(xml) ?? -1,
+	}));
+	const nameById = new Map(named.map(({ id, name }) => [id, name]));
+	return tracks.map(({ type, start, end, xml }, index) => {
+		const { id, name, trackGroupId } = named[index] ?? { id: -1, name: null, trackGroupId: -1 };
+		return {
+			index,
+			type,
+			id,
+			name,
+			trackGroupId,
+			parentName: nameById.get(trackGroupId) ?? null,
+			childrenNames: named.flatMap((child) => (child.trackGroupId === id && child.name ? [child.name] : [])),
+			color: readAttrInt(xml, "Color") ?? -1,
+			isGoldRequired: GOLD_GROUP_NAMES.has(name ?? ""),
+			rawXmlStart: start,
+			rawXmlEnd: end,
+			hasDeviceChain: xml.includes("<DeviceChain>"),
+			hasSlots: xml.includes("<Slots>"),
+			hasMainSequencer: xml.includes("<MainSequencer>"),
+			clipCount: countTag(xml, "AudioClip") + countTag(xml, "MidiClip"),
+			automationEnvelopeCount: countTag(xml, "AutomationEnvelope"),
+		};
+	});
+}
+
+function groupNode({ id, name, trackGroupId, parentName, childrenNames }: AnalysedTrack): GroupNode {
+	return { id, name, trackGroupId, parentName, childrenNames };
+}

@@ -1,0 +1,138 @@
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { resolveWritePath } from "../core/projectLayout.ts";
+import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
+import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
+import { finishStage } from "./compileOutcome.ts";
+import { completePlans } from "./compilePlans.ts";
+import { type CompileFailure, type CompileReport, createCompileReport } from "./compileReport.ts";
+import type {
+	CompileOptions,
+	CompilePlans,
+	CompileStage,
+	ExistingIntegrity,
+	ManualVerify,
+} from "./compileStage.ts";
+import {
+	analyzeReferenceSession,
+	defaultReferenceSessionAnalysisPaths,
+	type ReferenceSessionAnalysis,
+	writeReferenceSessionAnalysis,
+} from "./referenceSessionAnalyzer.ts";
+import { writeRecord, writeSideFiles } from "./sideFiles.ts";
+import { compileAudioClips } from "./stages/audioClips.ts";
+import { compileAutomation } from "./stages/automation.ts";
+import { compileLocators } from "./stages/locators.ts";
+import { compileMidiClips } from "./stages/midiClips.ts";
+import { compileStructure } from "./stages/structure.ts";
+
+export interface CompileRequest
+	extends Partial<Omit<CompilePlans, "laneAssignmentPlan" | "stemDeepAnalysis">> {
+	stage?: string;
+	referenceAlsPath?: string | null;
+	/** The set that the stage works on and writes. */
+	projectAlsPath?: string | null;
+	/** Only compared with the result. */
+	defaultAlsPath?: string | null;
+	manualVerify?: ManualVerify | null;
+	existingIntegrity?: ExistingIntegrity | null;
+	options?: CompileOptions;
+	/** Pass the same for every stage of an export: each then goes on with the text that the last one wrote. */
+	openSets?: OpenSets;
+}
+
+export interface ReferenceCompileResult {
+	/** Whether the report has no failure code. */
+	ok: boolean;
+	report: CompileReport;
+	analysis: ReferenceSessionAnalysis;
+}
+
+/** The stages that fill the project's set. All others make it anew from the reference set. */
+const FILLING_STAGES: ReadonlyMap<string, CompileStage> = new Map([
+	["locators", compileLocators],
+	["audio_clips", compileAudioClips],
+	["midi_clips", compileMidiClips],
+	["automation", compileAutomation],
+]);
+
+/**
+ * Runs one stage: reads the set, lets the stage edit its text, checks and writes it. What speaks against
+ * writing comes back as a failure code; only errors of the file system are thrown.
+ */
+export function compileReferenceSession(request: CompileRequest): ReferenceCompileResult {
+	const { stage = "reference_inspection", options = {}, openSets = createOpenSets() } = request;
+	const { referenceAlsPath, projectAlsPath, defaultAlsPath = null } = request;
+	const analysis = analyzeReferenceSession(referenceAlsPath ?? null, openSets);
+	const emptyReport = createCompileReport(stage, analysis, options);
+	const finish = (report: CompileReport) => ({ ok: report.failureCode === null, report, analysis });
+	const refuse = (failureCode: CompileFailure) => finish({ ...emptyReport, failureCode });
+
+	if (!referenceAlsPath || analysis.status === "failed") return refuse("failed_reference_analysis");
+	if (stage === "reference_inspection") return finish(emptyReport);
+	if (!projectAlsPath) return refuse("failed_project_als_path_missing");
+
+	const projectPath = dirname(projectAlsPath);
+	const reference = openSets.read(referenceAlsPath);
+	const fill = FILLING_STAGES.get(stage);
+	const result = fill
+		? fill({
+				set: existsSync(projectAlsPath) ? openSets.read(projectAlsPath) : reference,
+				reference,
+				projectPath,
+				plans: completePlans(stage, projectPath, requestedPlans(request)),
+				options,
+				manualVerify: request.manualVerify ?? null,
+				existingIntegrity: request.existingIntegrity ?? null,
+			})
+		: compileStructure(stage, reference.xml, options);
+	writeSideFiles(projectPath, result.sideFiles ?? {});
+
+	const report = { ...emptyReport, ...result.report };
+	if ("failureCode" in result) return finish({ ...report, failureCode: result.failureCode });
+	const { projectName } = options;
+	return finish(
+		finishStage(result.xml, report, {
+			referenceAlsPath,
+			projectAlsPath,
+			defaultAlsPath,
+			projectName,
+			openSets,
+		}),
+	);
+}
+
+function requestedPlans({ options = {}, ...plans }: CompileRequest): CompilePlans {
+	return {
+		timeline: plans.timeline ?? null,
+		songDeepAnalysis: plans.songDeepAnalysis ?? null,
+		locatorPlan: plans.locatorPlan ?? null,
+		meterPlan: plans.meterPlan ?? null,
+		tempoPlan: plans.tempoPlan ?? null,
+		automationPlan: plans.automationPlan ?? null,
+		laneAssignmentPlan: options.laneAssignmentPlan ?? null,
+		stemDeepAnalysis: options.stemDeepAnalysis ?? null,
+	};
+}
+
+/** Runs one stage without plans and files what it found, in the project and for diagnostics. */
+export function writeReferenceSessionCompileArtifacts({
+	projectPath = null,
+	...request
+}: Pick<CompileRequest, "stage" | "referenceAlsPath" | "projectAlsPath" | "defaultAlsPath"> & {
+	projectPath?: string | null;
+}): ReferenceCompileResult {
+	const openSets = createOpenSets();
+	const analysis = writeReferenceSessionAnalysis(
+		request.referenceAlsPath ?? null,
+		defaultReferenceSessionAnalysisPaths(projectPath),
+		openSets,
+	);
+	const result = compileReferenceSession({ ...request, openSets });
+	const fileName = "reference-session-compile-report.json";
+	writeRecord(result.report, [
+		join(getLastRunDiagnosticsDir(), fileName),
+		projectPath ? resolveWritePath(projectPath, fileName) : "",
+	]);
+	return { ...result, analysis };
+}

@@ -1,0 +1,146 @@
+import {
+	findTagBlock,
+	findTagBlocks,
+	stripSelfClosing,
+	stripTagBlocks,
+	type TagBlock,
+	writeAttrValue,
+} from "../../live-set/tagBlocks.ts";
+import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
+import { collectTopLevelTracks, readTrackGroupId } from "../../live-set/tracks.ts";
+import { clearTimeSignatureAndTempo } from "../automationCleanup.ts";
+import type { CompileOptions, EditedSet } from "../compileStage.ts";
+import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structure.ts";
+
+/** One thing that goes; each works on the text that the one before it left. */
+type Removal = (xml: string, options: CompileOptions) => EditedSet;
+
+/** Where a new track's signals come from and go to: target and the two lines that Live shows. */
+const NEW_TRACK_ROUTINGS = {
+	AudioInputRouting: ["AudioIn/External/S0", "Ext. In", "1/2"],
+	AudioOutputRouting: ["AudioOut/Main", "Main", ""],
+	MidiInputRouting: ["MidiIn/External.All/-1", "Ext: All Ins", ""],
+	MidiOutputRouting: ["MidiOut/None", "None", ""],
+} as const;
+const GROUP_OUTPUT = ["AudioOut/GroupTrack", "Group", ""] as const;
+
+/** The lowest level of a send. */
+const SILENCE = 0.0003162277571;
+
+const CLEANING: readonly Removal[] = [removeDevices, removeEnvelopes, removeSoundcheck, removeTiming];
+
+const REMOVALS: ReadonlyMap<string, readonly Removal[]> = new Map([
+	["structure_clone", [removeExamples]],
+	["structure_clean", [removeExamples, ...CLEANING]],
+	["structure_repair", [...CLEANING, resetRouting]],
+]);
+
+/**
+ * Makes the show's set from the reference set: its groups, tracks, routing and mixer stay, its own content
+ * goes. Under any other name the set is taken over as it is.
+ */
+export function compileStructure(stage: string, reference: string, options: CompileOptions): EditedSet {
+	let set: EditedSet = { xml: reference, report: {} };
+	for (const remove of REMOVALS.get(stage) ?? []) {
+		const { xml, report } = remove(set.xml, options);
+		set = { xml, report: { ...set.report, ...report } };
+	}
+	return set;
+}
+
+function removeExamples(xml: string): EditedSet {
+	const audioClips = removeElements(xml, ["AudioClip"]);
+	const midiClips = removeElements(audioClips.xml, ["MidiClip"]);
+	const locators = removeElements(midiClips.xml, ["Locator"]);
+	return {
+		xml: locators.xml,
+		report: {
+			removedExampleAudioClipCount: audioClips.removed,
+			removedExampleMidiClipCount: midiClips.removed,
+			removedExampleLocatorCount: locators.removed,
+		},
+	};
+}
+
+function removeDevices(xml: string): EditedSet {
+	const [pluginTag = "", ...nativeTags] = FORBIDDEN_DEVICE_TAGS;
+	const plugins = removeElements(xml, [pluginTag]);
+	const nativeDevices = removeElements(plugins.xml, nativeTags);
+	return {
+		xml: nativeDevices.xml,
+		report: {
+			removedDeviceCount: plugins.removed + nativeDevices.removed,
+			removedPluginDeviceCount: plugins.removed,
+			removedNativeEffectDeviceCount: nativeDevices.removed,
+		},
+	};
+}
+
+function removeEnvelopes(xml: string): EditedSet {
+	const envelopes = removeElements(xml, ["AutomationEnvelope"]);
+	return { xml: envelopes.xml, report: { removedAutomationEnvelopeCount: envelopes.removed } };
+}
+
+function removeSoundcheck(xml: string, { mvpMode = false }: CompileOptions): EditedSet {
+	if (!mvpMode) return { xml, report: {} };
+	const soundcheck = removeGroupAndChildrenByName(xml, "SOUNDCHECK");
+	return {
+		xml: soundcheck.xml,
+		report: {
+			removedSoundcheckGroup: soundcheck.removedGroup,
+			removedSoundcheckTrackCount: soundcheck.removedCount,
+		},
+	};
+}
+
+function removeTiming(xml: string): EditedSet {
+	const { xml: cleared, ...report } = clearTimeSignatureAndTempo(xml);
+	return { xml: cleared, report };
+}
+
+/** Nothing is left out: Live refuses tracks without their routings and sends. */
+function resetRouting(xml: string): EditedSet {
+	const devices = removeElements(xml, ["ExternalAudioEffectDevice", "ExternalInstrumentDevice"]);
+	const routings: TextEdit[] = [];
+	const sends: TextEdit[] = [];
+	for (const { xml: track, start: offset } of collectTopLevelTracks(devices.xml)) {
+		const isInGroup = (readTrackGroupId(track) ?? -1) !== -1;
+		const targets = { ...NEW_TRACK_ROUTINGS, ...(isInGroup && { AudioOutputRouting: GROUP_OUTPUT }) };
+		for (const [name, [target, upperLine, lowerLine]] of Object.entries(targets)) {
+			const routing = findTagBlock(track, name);
+			if (!routing) continue;
+			const retargeted = writeAttrValue(routing.content, "Target", target);
+			const labelled = writeAttrValue(retargeted, "UpperDisplayString", upperLine);
+			routings.push(replaceBlock(routing, offset, writeAttrValue(labelled, "LowerDisplayString", lowerLine)));
+		}
+		for (const send of findTagBlocks(track, "TrackSendHolder")) {
+			sends.push(replaceBlock(send, offset, writeAttrValue(send.content, "Manual", SILENCE)));
+		}
+	}
+	const resetRoutingCount = devices.removed + routings.length;
+	return {
+		xml: applyEdits(devices.xml, [...routings, ...sends]),
+		report: {
+			resetRoutingCount,
+			resetSendCount: sends.length,
+			removedInvalidReferenceCount: resetRoutingCount + sends.length,
+		},
+	};
+}
+
+function replaceBlock({ start, end }: TagBlock, offset: number, text: string): TextEdit {
+	return { start: offset + start, end: offset + end, text };
+}
+
+/** One name after the other, so that a device in a rack counts on its own when its name comes first. */
+function removeElements(xml: string, names: readonly string[]): { xml: string; removed: number } {
+	let remaining = xml;
+	let removed = 0;
+	for (const name of names) {
+		const blocks = stripTagBlocks(remaining, name);
+		const tags = stripSelfClosing(blocks.xml, name);
+		remaining = tags.xml;
+		removed += blocks.removed + tags.removed;
+	}
+	return { xml: remaining, removed };
+}
