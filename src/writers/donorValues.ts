@@ -17,7 +17,8 @@ export function liveNumber(value: number): string {
 	return Math.abs(value) < 1e-6 ? "0" : String(value);
 }
 
-type Values = Readonly<Record<string, string | number | boolean>>;
+/** By element; what is undefined stays as in the donor. */
+type Values = Readonly<Record<string, string | number | boolean | undefined>>;
 
 /**
  * Sets the `Value` of the first element of each name, in one pass. An element that the donor lacks is not in

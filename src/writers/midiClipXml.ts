@@ -31,8 +31,7 @@ export function buildMidiClipXml(planned: PlannedMidiClip, allocId: IdSource): s
 export function midiClipFromDonor(donor: string, planned: PlannedMidiClip, allocId: IdSource): string {
 	const { color, notes } = planned;
 	const durationBeats = Math.max(planned.durationBeats, SHORTEST_CLIP_BEATS);
-	const looks = color === undefined ? {} : { Color: color };
-	const placed = placeClip(donor, { ...planned, durationBeats }, durationBeats, looks);
+	const placed = placeClip(donor, { ...planned, durationBeats }, durationBeats, { Color: color });
 	const clip = remapIdsInBlock(placed, allocId);
 	const old = findTagBlock(clip, "Notes");
 	return old ? applyEdits(clip, [{ start: old.start, end: old.end, text: notesXml(notes) }]) : clip;
