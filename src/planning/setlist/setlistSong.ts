@@ -1,0 +1,164 @@
+import type { StemLevel } from "../../analysis/stemLevels.ts";
+import { makeId } from "../../core/ids.ts";
+import type { ProjectSettings } from "../../core/projectModel.ts";
+import { fillRecord, type RecordInput } from "../../core/records.ts";
+import type { SectionRecord } from "../../core/sectionEditing.ts";
+import type { ClickOptions, SongModel } from "../../core/songModel.ts";
+import type { GroupHint } from "../../import/songGrouping.ts";
+
+/** One song of the setlist as the page edits and saves it. */
+export interface SetlistSong extends SongOptions {
+	id: string;
+	name: string;
+	/** 0 when it is not known. */
+	durationSeconds: number;
+	stems: SetlistStem[];
+	/** Added without stems: a place in the show. */
+	isEmptySlot?: boolean;
+
+	bpm: number | null;
+	bpmSource?: ValueSource | null;
+	/** 0 to 1. */
+	bpmConfidence?: number | null;
+	/** The rule that chose the tempo. */
+	bpmDecisionSource?: string | null;
+	/** Other readings of the beat for the user to choose from. */
+	tempoAlternatives?: number[];
+	/** "A Min", or "unknown". */
+	key: string;
+	/** "C" to "B", with sharps. */
+	keyNote?: string;
+	keyMode?: "Major" | "Minor";
+	keySource?: ValueSource | null;
+	/** "6/8" */
+	timeSignature: string;
+	sections?: SectionRecord[];
+	/** What the sections editor's reset goes back to. */
+	detectedSections?: SectionRecord[];
+	/** Edited sections outlive every analysis. */
+	sectionsUserEdited?: boolean;
+
+	/** What the file names say; counts when nothing could be measured. */
+	bpmHint: number | null;
+	keyHint: string | null;
+	/** "yellow" when the import was not sure that all stems belong together. */
+	groupConfidence: "green" | "yellow";
+	groupHints: GroupHint[];
+
+	analysisSource?: "audio" | "hint";
+	/** Stems changed since the song was analysed. */
+	analysisStale?: boolean;
+	/** Of the whole song, in LUFS. */
+	integratedLufs?: number;
+
+	/** What is missing has its value in `DEFAULT_CLICK`. */
+	click?: Partial<ClickOptions>;
+}
+
+/** What the user sets for a song and its sections. The build reads it as it stands here. */
+type SongOptions = Partial<
+	Pick<
+		SongModel,
+		| "timeSignatureSource"
+		| "placementGapBars"
+		| "introCue"
+		| "sectionCues"
+		| "sectionCueLeads"
+		| "sectionLoops"
+		| "sectionPause"
+		| "sectionQuickJump"
+		| "sectionLoopFull"
+		| "ableSet"
+		| "midiScenes"
+	>
+>;
+
+/** Where a tempo or key comes from: measured, read in a file name, or chosen by the user. */
+export type ValueSource = "audio" | "hint" | "user";
+
+/** One audio file of a song. */
+export interface SetlistStem {
+	id: string;
+	fileName: string;
+	/** Absolute; the export copies the file from here. Empty when a project file names none. */
+	path: string;
+	/** A stem slot: "Drums", "Main Vocals". */
+	role: string;
+	sampleRate?: number | null;
+	bitDepth?: number | null;
+	channels?: number | null;
+	durationSeconds?: number;
+
+	/** Fader level; 0, like none, is unity. */
+	volumeDb?: number;
+	/** What the automatic mix last proposed. */
+	volumeDbAuto?: number;
+	/** The automatic mix leaves a "manual" level alone. */
+	volumeDbSource?: "auto" | "manual";
+	volumeDbWarning?: StemLevel["warning"];
+	muted?: boolean;
+
+	loudnessLufs?: number;
+	peakDbfs?: number | null;
+	audioAnalysis?: StemMeasurement;
+}
+
+/** What the audio engine found in a stem. Null means: not measured. */
+export interface StemMeasurement {
+	keyEstimate: string | null;
+	keyMode: string | null;
+	keyConfidence: number | null;
+	tempoBpm: number | null;
+	tempoConfidence: number | null;
+	durationSeconds: number | null;
+	percussiveRatio: number | null;
+}
+
+/** How far a setlist has come: "imported" songs wait for the choice between analysis and manual work. */
+export type SetlistPhase = "empty" | "imported" | "analyzing" | "ready";
+
+/** Null until the user has chosen. */
+export type AnalysisMode = "auto" | "manual" | null;
+
+export const DEFAULT_CLICK: Readonly<ClickOptions> = {
+	enabled: true,
+	noteValue: "1/4",
+	sound: "Sidestick",
+	countIn: "1",
+};
+
+export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong {
+	return {
+		id: makeId("song"),
+		name: "Song",
+		durationSeconds: 0,
+		bpm: null,
+		key: "unknown",
+		timeSignature: "4/4",
+		bpmHint: null,
+		keyHint: null,
+		groupConfidence: "green",
+		groupHints: [],
+		stems: [],
+		...input,
+	};
+}
+
+/** Also completes the settings of a project file that an older version wrote. */
+export function createProjectSettings(input: RecordInput<ProjectSettings> = {}): ProjectSettings {
+	return fillRecord<ProjectSettings>(
+		{
+			abletonVersion: "Live 12",
+			sampleRate: "48000",
+			bitDepth: "24",
+			songGapBars: 16,
+			warp: false,
+			ableSet: false,
+			deepSections: false,
+			autoMixStems: true,
+			midiEnabled: false,
+			midiDevices: [],
+		},
+		input,
+	);
+}
