@@ -1,5 +1,6 @@
 import { closeSync, openSync, readSync, statSync } from "node:fs";
 import { extname } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
 import {
 	ACID_BODY_BYTES,
 	AIFF_CONTAINERS,
@@ -73,7 +74,7 @@ export function readHeaderMetadataFast(filePath: string, options: HeaderReadOpti
 			closeSync(file);
 		}
 	} catch (error) {
-		record.error = error instanceof Error ? error.message : "header_read_failed";
+		record.error = errorMessage(error);
 	}
 	record.readable = record.durationSeconds !== null;
 	return record;

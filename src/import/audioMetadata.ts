@@ -1,5 +1,6 @@
 import { closeSync, openSync, type Stats, statSync } from "node:fs";
 import { extname } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import { normalizeValidationSettings, type ValidationSettingsInput } from "../core/validationSettings.ts";
 import { mapOnAllCores, mapOnAllCoresSync } from "../services/workers.ts";
@@ -66,7 +67,7 @@ export function analyzeAudioMetadata(filePath: string, options: AudioMetadataOpt
 	try {
 		status = statSync(filePath);
 	} catch (error) {
-		record.errors.push(messageOf(error, "stat_failed"));
+		record.errors.push(errorMessage(error));
 		record.audioQuality = { qualityStatus: "failed", warnings: [], errors: ["stat_failed"] };
 		return record;
 	}
@@ -83,8 +84,7 @@ export function analyzeAudioMetadata(filePath: string, options: AudioMetadataOpt
 			closeSync(file);
 		}
 	} catch (error) {
-		const message = messageOf(error, "metadata_read_failed");
-		record.analysisStatus = "failed";
+		const message = errorMessage(error);
 		record.errors.push(message);
 		record.audioQuality = unscannedQuality("failed", { errors: [message] });
 	}
@@ -102,12 +102,12 @@ function readContents(
 	if (contents) {
 		const { sampleRate, channels, bitDepth, embeddedTempo } = contents;
 		Object.assign(record, { sampleRate, channels, bitDepth, embeddedTempo });
-		record.readable = true;
-		record.analysisStatus = "ok";
 		record.durationSeconds = durationOf(contents);
 		if (contents.truncated) record.warnings.push("Die Datei ist abgeschnitten.", "audio_data_truncated");
 		const settings = normalizeValidationSettings(options.validationSettings);
 		record.audioQuality = analyzePcmQuality(file, size, contents, settings);
+		record.readable = true;
+		record.analysisStatus = "ok";
 		if (record.audioQuality.qualityStatus === "unsupported") {
 			record.warnings.push(
 				"Peak/Silence Analyse für dieses Format/Encoding nicht unterstützt.",
@@ -129,8 +129,4 @@ function durationOf(contents: AudioContents): number | null {
 	const bytesPerSecond = (sampleRate * channels * bitDepth) / 8;
 	if (data?.size && bytesPerSecond) return roundToThousandth(data.size / bytesPerSecond);
 	return sampleFrames ? roundToThousandth(sampleFrames / sampleRate) : null;
-}
-
-function messageOf(error: unknown, fallback: string): string {
-	return error instanceof Error && error.message ? error.message : fallback;
 }

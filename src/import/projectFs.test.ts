@@ -1,0 +1,97 @@
+import {
+	mkdirSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	symlinkSync,
+	writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import {
+	copyStemsToFolder,
+	createProjectFolder,
+	listFilesInFolder,
+	readJson,
+	writeJson,
+} from "./projectFs.ts";
+
+let folder = "";
+beforeEach(() => {
+	folder = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test("a new project is a folder that Live takes for a project; made again, it keeps its files", () => {
+	const { root, gigLoomPath } = createProjectFolder(folder, "Tour 2027");
+	expect([root, gigLoomPath]).toEqual([join(folder, "Tour 2027"), join(folder, "Tour 2027", "GigLoom")]);
+	const mark = join(root, "Ableton Project Info", "Project6_0.cfg");
+	expect(readFileSync(mark, "utf8")).toBe("");
+	writeFileSync(mark, "Live's own");
+	createProjectFolder(folder, "Tour 2027");
+	expect(readFileSync(mark, "utf8")).toBe("Live's own");
+	expect(readdirSync(root).sort()).toEqual([
+		"Ableton Project Info",
+		"Backups",
+		"Exports",
+		"GigLoom",
+		"Samples",
+	]);
+});
+
+test.each(["AC/DC Tour", "../x", "..", "", "C:\\Tour"])(
+	"the project name %j is a name, not a path",
+	(name) => {
+		const { root } = createProjectFolder(folder, name);
+		expect(dirname(root)).toBe(folder);
+		expect(readdirSync(folder)).toEqual([basename(root)]);
+	},
+);
+
+test("JSON files are written whole and read back; a damaged one is no missing one", () => {
+	const path = join(folder, "plans", "plan.json");
+	expect(readJson(path)).toBeNull();
+	expect(writeJson(path, { songs: ["Home"], empty: [] })).toEqual({ ok: true, path });
+	expect(readFileSync(path, "utf8")).toBe('{\n  "songs": [\n    "Home"\n  ],\n  "empty": []\n}');
+	expect(readJson(path)).toEqual({ songs: ["Home"], empty: [] });
+	expect(readdirSync(dirname(path))).toEqual(["plan.json"]);
+	writeFileSync(path, "{");
+	expect(() => readJson(path)).toThrow();
+	expect(() => writeJson("/", {})).toThrow("Invalid path.");
+});
+
+test("a listing holds everything below a folder and says what is audio", () => {
+	const song = join(folder, "Song A");
+	mkdirSync(song);
+	for (const name of ["Drums.WAV", "._Drums.WAV", "README"]) writeFileSync(join(song, name), "1234");
+	symlinkSync(folder, join(song, "Loop"));
+	const entries = listFilesInFolder(folder).map((entry) => ({ ...entry, path: undefined }));
+	const file = { isDirectory: false, depth: 1, sizeBytes: 4, isAudio: false };
+	expect(entries).toHaveLength(5);
+	expect(entries[0]).toMatchObject({
+		name: "Song A",
+		isDirectory: true,
+		depth: 1,
+		sizeBytes: 0,
+		isAudio: false,
+	});
+	expect(entries).toEqual(
+		expect.arrayContaining([
+			{ ...file, name: "Drums.WAV", relativePath: join("Song A", "Drums.WAV"), isAudio: true },
+			{ ...file, name: "._Drums.WAV", relativePath: join("Song A", "._Drums.WAV") },
+			{ ...file, name: "README", relativePath: join("Song A", "README") },
+			expect.objectContaining({ name: "Loop", isDirectory: false }),
+		]),
+	);
+	expect(listFilesInFolder(join(folder, "missing"))).toEqual([]);
+});
+
+test("stems are copied under their own names", () => {
+	writeFileSync(join(folder, "Kick.wav"), "kick");
+	const target = join(folder, "Stems");
+	expect(copyStemsToFolder([join(folder, "Kick.wav")], target)).toEqual([join(target, "Kick.wav")]);
+	expect(readFileSync(join(target, "Kick.wav"), "utf8")).toBe("kick");
+	expect(() => copyStemsToFolder([join(folder, "Missing.wav")], target)).toThrow("ENOENT");
+});

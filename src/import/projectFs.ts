@@ -1,0 +1,129 @@
+import {
+	chmodSync,
+	constants,
+	copyFileSync,
+	type Dirent,
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	statSync,
+	writeFileSync,
+} from "node:fs";
+import { basename, join, resolve } from "node:path";
+import { safePathSegment } from "../core/pathSegment.ts";
+import { isAudioFile } from "../core/text.ts";
+import { writeFileSafely } from "../services/safeFiles.ts";
+import type { FolderEntry } from "./fileRecords.ts";
+
+/** Live takes a folder with this file in it for a project, and finds its samples from there. */
+const LIVE_PROJECT_MARK = join("Ableton Project Info", "Project6_0.cfg");
+
+const PROJECT_FOLDERS = [
+	join("Samples", "Imported", "Stems"),
+	"Backups",
+	"Exports",
+	"GigLoom",
+	"Ableton Project Info",
+];
+
+const MAX_LISTED_FOLDERS = 10_000;
+
+/** The whole disk is never a project or an import. */
+function assertSafeInputPath(path: string): string {
+	const absolute = resolve(path);
+	if (!path || absolute.length < 2) throw new Error("Invalid path.");
+	return absolute;
+}
+
+export function createProjectFolder(
+	basePath: string,
+	projectName: string,
+): { root: string; gigLoomPath: string } {
+	const root = join(assertSafeInputPath(basePath), safePathSegment(projectName));
+	for (const folder of PROJECT_FOLDERS) mkdirSync(join(root, folder), { recursive: true });
+	const mark = join(root, LIVE_PROJECT_MARK);
+	if (!existsSync(mark)) writeFileSync(mark, "");
+	return { root, gigLoomPath: join(root, "GigLoom") };
+}
+
+export function writeJson(path: string, data: unknown): { ok: true; path: string } {
+	const absolute = assertSafeInputPath(path);
+	writeFileSafely(absolute, JSON.stringify(data, null, 2));
+	try {
+		chmodSync(absolute, 0o644);
+	} catch {
+		// Some network drives keep no permissions; the file is written all the same.
+	}
+	return { ok: true, path: absolute };
+}
+
+/** Null when there is no such file; throws when there is one that is not JSON. */
+export function readJson(path: string): unknown {
+	const absolute = assertSafeInputPath(path);
+	return existsSync(absolute) ? JSON.parse(readFileSync(absolute, "utf8")) : null;
+}
+
+export function copyStemsToFolder(sourceFiles: readonly string[], targetFolder: string): string[] {
+	const folder = assertSafeInputPath(targetFolder);
+	mkdirSync(folder, { recursive: true });
+	return sourceFiles.map((file) => {
+		const source = assertSafeInputPath(file);
+		const target = join(folder, basename(source));
+		copyFileSync(source, target, constants.COPYFILE_FICLONE);
+		return target;
+	});
+}
+
+/** Everything below a folder. Links are entries, never ways; folders that cannot be read are empty. */
+export function listFilesInFolder(folderPath: string): FolderEntry[] {
+	const root = assertSafeInputPath(folderPath);
+	const entries: FolderEntry[] = [];
+	const toVisit = [{ relativePath: "", depth: 0 }];
+	for (let visited = 0; visited < MAX_LISTED_FOLDERS; visited += 1) {
+		const folder = toVisit.pop();
+		if (!folder) break;
+		for (const entry of entriesOf(join(root, folder.relativePath))) {
+			const relativePath = join(folder.relativePath, entry.name);
+			const path = join(root, relativePath);
+			const isDirectory = entry.isDirectory();
+			const depth = isDirectory ? folder.depth + 1 : folder.depth;
+			if (isDirectory) toVisit.push({ relativePath, depth });
+			entries.push({
+				name: entry.name,
+				path,
+				relativePath,
+				isAudio: !isDirectory && isAudioFile(entry.name) && !isMacCompanion(entry.name),
+				isDirectory,
+				depth,
+				sizeBytes: isDirectory ? 0 : sizeOf(path),
+			});
+		}
+	}
+	return entries;
+}
+
+function entriesOf(folder: string): Dirent[] {
+	try {
+		return readdirSync(folder, { withFileTypes: true });
+	} catch {
+		return [];
+	}
+}
+
+function sizeOf(path: string): number {
+	try {
+		return statSync(path).size;
+	} catch {
+		return 0;
+	}
+}
+
+/** "._Drums.wav": what macOS leaves beside a file on foreign disks. It holds no audio. */
+function isMacCompanion(name: string): boolean {
+	return name.startsWith("._");
+}
+
+export function getLastRunDiagnosticsDir(): string {
+	return resolve("tmp", "last-run-diagnostics");
+}
