@@ -40,7 +40,7 @@ export interface SetPlaces {
 	defaultAlsPath: string | null;
 	/** The title that AbleSet shows. */
 	projectName: string | undefined;
-	openSets: OpenSets;
+	sets: OpenSets;
 }
 
 /** Checks the text that a stage made, writes it as the project's set and completes the stage's report. */
@@ -50,10 +50,11 @@ export function finishStage(xml: string, report: CompileReport, places: SetPlace
 	const checked = fillsArrangement ? { ...report, ...checkArrangement(set, report) } : report;
 	if (checked.failureCode) return checked;
 
-	writeAlsFromXml(places.projectAlsPath, set.xml, places.projectName, places.openSets);
+	writeAlsFromXml(places.projectAlsPath, set.xml, places.projectName, places.sets);
+	const snapshot = new TextEncoder().encode(set.xml);
 	writeSideFiles(dirname(places.projectAlsPath), {
-		"project-after-write.xml": set.xml,
-		"generated-one-group.xml": set.xml,
+		"project-after-write.xml": snapshot,
+		"generated-one-group.xml": snapshot,
 	});
 	const written = { ...otherStages, ...checked, ...describeSet(set, checked), ...compareFiles(places) };
 	return { ...written, ...findFailure(written) };

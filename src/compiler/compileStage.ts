@@ -46,8 +46,8 @@ export interface StageRefusal {
 	sideFiles?: SideFiles;
 }
 
-/** Files for support by their names in the project: texts as they are, records as JSON. */
-export type SideFiles = Record<string, string | object>;
+/** Files for support by their names in the project: texts and bytes as they are, records as JSON. */
+export type SideFiles = Record<string, string | Uint8Array | object>;
 
 /** Null for what the caller did not pass and, where a stage looks there, the project's folder does not hold. */
 export interface CompilePlans {

@@ -95,7 +95,7 @@ const ANALYSIS_FILE = "reference-session-analysis.json";
 /** Never throws: a set that cannot be read gives a failed analysis. */
 export function analyzeReferenceSession(
 	referenceAlsPath: string | null,
-	openSets: OpenSets = createOpenSets(),
+	sets: OpenSets = createOpenSets(),
 ): ReferenceSessionAnalysis {
 	const failed = (error: string): ReferenceSessionAnalysis => ({
 		...describeSet(referenceAlsPath, setText("")),
@@ -105,7 +105,7 @@ export function analyzeReferenceSession(
 	});
 	if (!referenceAlsPath || !existsSync(referenceAlsPath)) return failed("reference_als_missing");
 	try {
-		const description = describeSet(referenceAlsPath, openSets.read(referenceAlsPath));
+		const description = describeSet(referenceAlsPath, sets.read(referenceAlsPath));
 		return {
 			...description,
 			status: "ok",
@@ -125,9 +125,9 @@ export function analyzeReferenceSession(
 export function writeReferenceSessionAnalysis(
 	referenceAlsPath: string | null,
 	outPaths: readonly string[] = [],
-	openSets?: OpenSets,
+	sets?: OpenSets,
 ): ReferenceSessionAnalysis {
-	const analysis = analyzeReferenceSession(referenceAlsPath, openSets);
+	const analysis = analyzeReferenceSession(referenceAlsPath, sets);
 	writeRecord(analysis, outPaths);
 	return analysis;
 }

@@ -38,7 +38,7 @@ export interface CompileRequest
 	existingIntegrity?: ExistingIntegrity | null;
 	options?: CompileOptions;
 	/** Pass the same for every stage of an export: each then goes on with the text that the last one wrote. */
-	openSets?: OpenSets;
+	sets?: OpenSets;
 }
 
 export interface ReferenceCompileResult {
@@ -61,9 +61,9 @@ const FILLING_STAGES: ReadonlyMap<string, CompileStage> = new Map([
  * writing comes back as a failure code; only errors of the file system are thrown.
  */
 export function compileReferenceSession(request: CompileRequest): ReferenceCompileResult {
-	const { stage = "reference_inspection", options = {}, openSets = createOpenSets() } = request;
+	const { stage = "reference_inspection", options = {}, sets = createOpenSets() } = request;
 	const { referenceAlsPath, projectAlsPath, defaultAlsPath = null } = request;
-	const analysis = analyzeReferenceSession(referenceAlsPath ?? null, openSets);
+	const analysis = analyzeReferenceSession(referenceAlsPath ?? null, sets);
 	const emptyReport = createCompileReport(stage, analysis, options);
 	const finish = (report: CompileReport) => ({ ok: report.failureCode === null, report, analysis });
 	const refuse = (failureCode: CompileFailure) => finish({ ...emptyReport, failureCode });
@@ -73,11 +73,11 @@ export function compileReferenceSession(request: CompileRequest): ReferenceCompi
 	if (!projectAlsPath) return refuse("failed_project_als_path_missing");
 
 	const projectPath = dirname(projectAlsPath);
-	const reference = openSets.read(referenceAlsPath);
+	const reference = sets.read(referenceAlsPath);
 	const fill = FILLING_STAGES.get(stage);
 	const result = fill
 		? fill({
-				set: existsSync(projectAlsPath) ? openSets.read(projectAlsPath) : reference,
+				set: existsSync(projectAlsPath) ? sets.read(projectAlsPath) : reference,
 				reference,
 				projectPath,
 				plans: completePlans(stage, projectPath, requestedPlans(request)),
@@ -97,7 +97,7 @@ export function compileReferenceSession(request: CompileRequest): ReferenceCompi
 			projectAlsPath,
 			defaultAlsPath,
 			projectName,
-			openSets,
+			sets,
 		}),
 	);
 }
@@ -122,13 +122,13 @@ export function writeReferenceSessionCompileArtifacts({
 }: Pick<CompileRequest, "stage" | "referenceAlsPath" | "projectAlsPath" | "defaultAlsPath"> & {
 	projectPath?: string | null;
 }): ReferenceCompileResult {
-	const openSets = createOpenSets();
+	const sets = createOpenSets();
 	const analysis = writeReferenceSessionAnalysis(
 		request.referenceAlsPath ?? null,
 		defaultReferenceSessionAnalysisPaths(projectPath),
-		openSets,
+		sets,
 	);
-	const result = compileReferenceSession({ ...request, openSets });
+	const result = compileReferenceSession({ ...request, sets });
 	const fileName = "reference-session-compile-report.json";
 	writeRecord(result.report, [
 		join(getLastRunDiagnosticsDir(), fileName),

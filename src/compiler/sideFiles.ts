@@ -12,7 +12,8 @@ export function writeSideFiles(projectPath: string, files: SideFiles): void {
 		const path = resolveWritePath(projectPath, name);
 		tryToWrite(path, () => {
 			mkdirSync(dirname(path), { recursive: true });
-			writeFileSync(path, typeof content === "string" ? content : JSON.stringify(content, null, 2));
+			const isReady = typeof content === "string" || content instanceof Uint8Array;
+			writeFileSync(path, isReady ? content : JSON.stringify(content, null, 2));
 		});
 	}
 }

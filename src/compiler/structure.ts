@@ -2,7 +2,7 @@ import { basename, dirname } from "node:path";
 import { sanitizeAbleSetViewData } from "../live-set/ableSetViewData.ts";
 import { sanitizeExternalDevices } from "../live-set/alsExternalDeviceSanitizer.ts";
 import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
-import { countTag, decodeXml } from "../live-set/tagBlocks.ts";
+import { decodeXml } from "../live-set/tagBlocks.ts";
 import { applyEdits } from "../live-set/textEdits.ts";
 import {
 	collectTopLevelTracks,
@@ -37,12 +37,12 @@ export function writeAlsFromXml(
 	path: string,
 	xml: string,
 	setName = "",
-	openSets: OpenSets = createOpenSets(),
+	sets: OpenSets = createOpenSets(),
 ): void {
 	const projectPath = dirname(path);
 	const sanitized = sanitizeExternalDevices(xml, { projectFolderPath: projectPath });
 	const title = setName.trim() || basename(path).replace(/\.als$/i, "");
-	openSets.write(path, sanitizeAbleSetViewData(sanitized.xml, title).xml);
+	sets.write(path, sanitizeAbleSetViewData(sanitized.xml, title).xml);
 
 	const { stats, removedDevices } = sanitized;
 	if (removedDevices.length === 0) return;
@@ -60,18 +60,19 @@ export function collectForbiddenDeviceUsage(
 	tracks: readonly TrackEntry[],
 	deviceTags: readonly string[] = FORBIDDEN_DEVICE_TAGS,
 ) {
+	const device = new RegExp(`<(${deviceTags.join("|")})(?=[\\s/>])`, "g");
 	const remainingDeviceTags: Record<string, number> = {};
 	const tracksWithRemainingDevices: TrackWithDevices[] = [];
 	let remainingDeviceCount = 0;
 	for (const { xml, name = null, type } of tracks) {
+		const found = Array.from(xml.matchAll(device), ([, tag]) => tag);
+		if (found.length === 0) continue;
 		const tags = deviceTags
-			.map((tag) => ({ tag, count: countTag(xml, tag) }))
+			.map((tag) => ({ tag, count: found.filter((foundTag) => foundTag === tag).length }))
 			.filter(({ count }) => count > 0);
-		if (tags.length > 0) tracksWithRemainingDevices.push({ trackName: name, trackType: type, tags });
-		for (const { tag, count } of tags) {
-			remainingDeviceTags[tag] = (remainingDeviceTags[tag] ?? 0) + count;
-			remainingDeviceCount += count;
-		}
+		for (const { tag, count } of tags) remainingDeviceTags[tag] = (remainingDeviceTags[tag] ?? 0) + count;
+		tracksWithRemainingDevices.push({ trackName: name, trackType: type, tags });
+		remainingDeviceCount += found.length;
 	}
 	return { remainingDeviceCount, remainingDeviceTags, tracksWithRemainingDevices };
 }
