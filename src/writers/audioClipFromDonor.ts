@@ -1,4 +1,3 @@
-import { remapIdsInBlock } from "../live-set/alsIdRemap.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import { escapeXmlAttr, findTagBlock } from "../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../live-set/textEdits.ts";
@@ -13,8 +12,10 @@ export interface AudioClip extends ClipPlacement {
 	fileSize: number;
 	/** In seconds of Unix time; 0 when unknown. */
 	lastModDate: number;
-	/** The file's length; 0 when unknown. */
+	/** How much of the file plays; 0 when unknown. */
 	durationSeconds: number;
+	/** The file's length, where the clip ends before it. */
+	fileSeconds?: number;
 	sampleRate: number;
 	/** Follows the set's tempo in Complex Pro instead of playing the file as it is. */
 	warped: boolean;
@@ -31,8 +32,8 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 	const path = withSlashes(clip.path);
 	const relativePath = withSlashes(clip.relativePath ?? "").replace(/^\/+/, "");
 	// A second for each beat is too long for nearly all music; a length too short would cut it.
-	const fileSeconds = durationSeconds || durationBeats;
-	const placed = placeClip(donor, clip, warped ? durationBeats : fileSeconds, {
+	const playedSeconds = durationSeconds || durationBeats;
+	const placed = placeClip(donor, clip, warped ? durationBeats : playedSeconds, allocId, {
 		RelativePathType: relativePath ? FOLDER_PROJECT : FOLDER_NONE,
 		RelativePath: relativePath,
 		Path: path,
@@ -43,7 +44,7 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 		SourceHint: "",
 		LastModDate: clip.lastModDate,
 		SampleUsageHint: 0,
-		DefaultDuration: Math.round(fileSeconds * sampleRate),
+		DefaultDuration: Math.round((clip.fileSeconds || playedSeconds) * sampleRate),
 		DefaultSampleRate: sampleRate,
 		IsWarped: warped,
 		WarpMode: warped ? MODE_COMPLEX_PRO : MODE_BEATS,
@@ -60,7 +61,7 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 		replaceBlock(placed, "SourceContext", sourceContext(placed, path)),
 		replaceBlock(placed, "WarpMarkers", warpMarkers(durationSeconds || durationBeats / 2, durationBeats)),
 	];
-	return remapIdsInBlock(applyEdits(placed, edits.flat()), allocId);
+	return applyEdits(placed, edits.flat());
 }
 
 function replaceBlock(xml: string, name: string, text: string): TextEdit[] {

@@ -1,3 +1,4 @@
+import type { IdSource } from "../live-set/ids.ts";
 import { escapeXmlAttr, stripTagBlocks } from "../live-set/tagBlocks.ts";
 
 export interface ClipPlacement {
@@ -21,32 +22,33 @@ export function liveNumber(value: number): string {
 type Values = Readonly<Record<string, string | number | boolean | undefined>>;
 
 /**
- * Sets the `Value` of the first element of each name, in one pass. An element that the donor lacks is not in
- * its Live's format either.
+ * Sets the `Value` of the first element of each name. An element that the donor lacks is not in its Live's
+ * format either.
  */
 export function setValues(donor: string, values: Values): string {
-	const waiting = new Map(Object.entries(values));
-	return donor.replace(/<([\w.]+) Value="[^"]*"/g, (same, element: string) => {
-		const value = waiting.get(element);
-		if (value === undefined) return same;
-		waiting.delete(element);
-		return `<${element} Value="${typeof value === "number" ? liveNumber(value) : escapeXmlAttr(value)}"`;
-	});
+	const { pieces, places } = takeApart(donor);
+	const clone = [...pieces];
+	for (const [element, value] of Object.entries(values)) {
+		const place = places.get(element);
+		if (place === undefined || value === undefined) continue;
+		clone[place] = typeof value === "number" ? liveNumber(value) : escapeXmlAttr(value);
+	}
+	return clone.join("");
 }
 
 /**
  * Puts a donor's clip into the arrangement, where it plays once from the beginning of its content, and sets
- * its other values. `contentEnd` counts in beats, in an unwarped audio clip in seconds of its file.
+ * its other values. `contentEnd` counts in beats, in an unwarped audio clip in seconds of its file. The ids
+ * inside a clip count within it and stay.
  */
 export function placeClip(
 	donor: string,
 	{ name, startBeat, durationBeats, annotation = "" }: ClipPlacement,
 	contentEnd: number,
+	allocId: IdSource,
 	otherValues: Values,
 ): string {
-	const clip = donor.replace(/ Time="[^"]*"/, ` Time="${liveNumber(startBeat)}"`);
-	// A donor from another show brings its form and its looks, not how it sounded there.
-	return setValues(stripTagBlocks(clip, "ClipEnvelope").xml, {
+	const clip = setValues(donor, {
 		Disabled: false,
 		CurrentStart: startBeat,
 		// Without the noise of an addition, which would reach into the next clip.
@@ -63,4 +65,30 @@ export function placeClip(
 		RightTime: contentEnd,
 		...otherValues,
 	});
+	return clip.replace(/ Id="[^"]*" Time="[^"]*"/, ` Id="${allocId()}" Time="${liveNumber(startBeat)}"`);
+}
+
+/** A donor's text and its values by turns, and where among them the first value of each element stands. */
+interface DonorPieces {
+	pieces: readonly string[];
+	places: ReadonlyMap<string, number>;
+}
+
+const knownDonors = new Map<string, DonorPieces>();
+
+/**
+ * Clones are made by the hundred, so a donor is taken apart only once. It brings its form and its looks, not
+ * how it sounded in another show.
+ */
+function takeApart(donor: string): DonorPieces {
+	const known = knownDonors.get(donor);
+	if (known) return known;
+	const pieces = stripTagBlocks(donor, "ClipEnvelope").xml.split(/(?<= Value=")([^"]*)/);
+	const places = new Map<string, number>();
+	for (const [index, text] of pieces.entries()) {
+		const element = /<([\w.]+) Value="$/.exec(text)?.[1];
+		if (element && !places.has(element)) places.set(element, index + 1);
+	}
+	knownDonors.set(donor, { pieces, places });
+	return { pieces, places };
 }

@@ -1,4 +1,3 @@
-import { remapIdsInBlock } from "../live-set/alsIdRemap.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import { findTagBlock } from "../live-set/tagBlocks.ts";
 import { applyEdits } from "../live-set/textEdits.ts";
@@ -31,8 +30,7 @@ export function buildMidiClipXml(planned: PlannedMidiClip, allocId: IdSource): s
 export function midiClipFromDonor(donor: string, planned: PlannedMidiClip, allocId: IdSource): string {
 	const { color, notes } = planned;
 	const durationBeats = Math.max(planned.durationBeats, SHORTEST_CLIP_BEATS);
-	const placed = placeClip(donor, { ...planned, durationBeats }, durationBeats, { Color: color });
-	const clip = remapIdsInBlock(placed, allocId);
+	const clip = placeClip(donor, { ...planned, durationBeats }, durationBeats, allocId, { Color: color });
 	const old = findTagBlock(clip, "Notes");
 	return old ? applyEdits(clip, [{ start: old.start, end: old.end, text: notesXml(notes) }]) : clip;
 }
