@@ -2,6 +2,7 @@
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { build } from "esbuild";
+import { build as buildWithVite } from "vite";
 import { projectRoot } from "./setup/packages.mjs";
 
 /**
@@ -29,4 +30,41 @@ export function workerEntryPoints() {
 	return Object.fromEntries(
 		workers.map((file) => [`workers/${basename(file, ".worker.ts")}`, `src/${file}`]),
 	);
+}
+
+/** Everything that the application runs, below dist/: the page, both desktop shells and the workers. */
+export async function bundleApplication() {
+	const script = {
+		absWorkingDir: projectRoot,
+		bundle: true,
+		sourcemap: /** @type {const} */ ("linked"),
+		logLevel: /** @type {const} */ ("warning"),
+	};
+	await Promise.all([
+		buildWithVite({
+			configFile: false,
+			root: join(projectRoot, "src/page"),
+			base: "./",
+			build: { outDir: join(projectRoot, "dist/page"), emptyOutDir: true, target: "chrome123" },
+			logLevel: "warn",
+		}),
+		bundleForNode({
+			"main/electron": "src/main/desktop/electron/start.ts",
+			"main/browserHost": "src/main/desktop/browserHost/start.ts",
+			...workerEntryPoints(),
+		}),
+		build({
+			...script,
+			entryPoints: ["src/main/desktop/browserHost/page/hostPage.ts"],
+			outdir: "dist/hostPage",
+		}),
+		// Electron runs it in a sandbox, which knows no ES modules.
+		build({
+			...script,
+			entryPoints: ["src/main/desktop/electron/preload.ts"],
+			outfile: "dist/main/preload.cjs",
+			format: "cjs",
+			external: ["electron"],
+		}),
+	]);
 }

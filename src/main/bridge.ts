@@ -5,6 +5,7 @@ import type { Language } from "../core/language.ts";
 import type { BuildMode, ProjectModel } from "../core/projectModel.ts";
 import type { ValidationSettings } from "../core/validationSettings.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
+import type { ImportProgressEvent, ZipImportResult } from "../import/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan.ts";
 
 /**
@@ -25,8 +26,8 @@ export interface PushChannel<Payload> {
 	carries?: (payload: Payload) => void;
 }
 
-const request = <Payload, Answer>(channel: string): RequestChannel<Payload, Answer> => ({ channel });
-const push = <Payload>(channel: string): PushChannel<Payload> => ({ channel });
+export const request = <Payload, Answer>(channel: string): RequestChannel<Payload, Answer> => ({ channel });
+export const push = <Payload>(channel: string): PushChannel<Payload> => ({ channel });
 
 export const requests = {
 	selectFiles: request<void, string[]>("gigloom:select-files"),
@@ -53,6 +54,8 @@ export const requests = {
 		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
 		AudioMetadata[]
 	>("gigloom:analyze-audio-files"),
+	importZip: request<{ projectPath?: string | null }, ZipImportResult>("gigloom:import-zip"),
+	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
 	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
 	registerMediaPaths: request<string[], { ok: true; count: number }>("gigloom:register-media-paths"),
 
@@ -112,6 +115,7 @@ export const appRequests = {
 
 export const pushes = {
 	onOpenExternalPath: push<ExternalProject>("gigloom:open-external"),
+	onImportProgress: push<ImportProgressEvent>("gigloom:import-progress"),
 	onExportProgress: push<ExportProgressEvent>("gigloom:export-progress"),
 	onMainProcessError: push<ErrorSummary>("main-process-error"),
 };
@@ -142,6 +146,13 @@ export interface GigLoom extends Operations<typeof requests>, Subscriptions<type
 	getStemMediaUrl(filePath: string): string;
 }
 
+declare global {
+	interface Window {
+		/** Missing where the page is opened without a desktop shell. */
+		gigLoom?: GigLoom;
+	}
+}
+
 /** What a desktop shell brings to carry the tables above. */
 export interface Wire {
 	ask<Answer>(channel: string, payload: unknown): Promise<Answer>;
@@ -161,14 +172,14 @@ export function createBridge(wire: Wire): GigLoom {
 	};
 }
 
-function operations<Table extends Record<string, { channel: string }>>(
+export function operations<Table extends Record<string, { channel: string }>>(
 	table: Table,
 	wire: Wire,
 ): Operations<Table> {
 	return eachMember(table, (channel) => (payload: unknown) => wire.ask(channel, payload ?? {}));
 }
 
-function subscriptions<Table extends Record<string, { channel: string }>>(
+export function subscriptions<Table extends Record<string, { channel: string }>>(
 	table: Table,
 	wire: Wire,
 ): Subscriptions<Table> {
@@ -225,6 +236,13 @@ export type SaveResult = { ok: true; path: string } | { ok: false; reason: "miss
 export type NewFolderResult =
 	| { ok: true; canceled: false; projectPath: string; gigLoomPath: string; message: string }
 	| { ok: false; canceled: boolean; message: string; error?: string };
+
+/** "cancel_requested", "not_found" or "invalid_import_id". */
+export interface CancelImportResult {
+	ok: boolean;
+	status: string;
+	importId?: string;
+}
 
 export interface ExportRequestPayload {
 	/** The project folder. */

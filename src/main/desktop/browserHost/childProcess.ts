@@ -1,0 +1,13 @@
+import { fork } from "node:child_process";
+import type { ChildProcess } from "../desktop.ts";
+
+export function startNodeProcess(script: string): ChildProcess {
+	// A process group of its own: Ctrl+C in the terminal must not cut an export short.
+	const child = fork(script, { detached: process.platform !== "win32" });
+	return {
+		post: (message) => child.send(JSON.parse(JSON.stringify(message))),
+		onMessage: (listener) => child.on("message", listener),
+		onExit: (listener) => child.on("exit", listener),
+		end: () => child.kill(),
+	};
+}

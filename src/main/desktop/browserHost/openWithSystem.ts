@@ -1,0 +1,39 @@
+import { spawn } from "node:child_process";
+import { dirname } from "node:path";
+
+type Command = [program: string, ...args: string[]];
+
+const OPENERS: Partial<Record<NodeJS.Platform, (path: string) => Command>> = {
+	darwin: (path) => ["open", path],
+	win32: (path) => ["explorer", path],
+};
+
+const REVEALERS: Partial<Record<NodeJS.Platform, (path: string) => Command>> = {
+	darwin: (path) => ["open", "-R", path],
+	win32: (path) => ["explorer", `/select,${path}`],
+};
+
+const openOnLinux = (path: string): Command => ["xdg-open", path];
+
+/** Gives the error text, "" when the system took the path. */
+export function openPath(path: string): Promise<string> {
+	return run((OPENERS[process.platform] ?? openOnLinux)(path));
+}
+
+export function revealFile(path: string): Promise<string> {
+	return run((REVEALERS[process.platform] ?? ((file) => openOnLinux(dirname(file))))(path));
+}
+
+function run([program, ...args]: Command): Promise<string> {
+	return new Promise((resolve) => {
+		const opener = spawn(program, args, { detached: true, stdio: "ignore" });
+		opener.once("error", (error) => resolve(error.message));
+		// The Windows Explorer ends with 1 whatever happens.
+		opener.once("exit", (code) =>
+			resolve(code && program !== "explorer" ? `${program}: exit code ${code}` : ""),
+		);
+		// Some openers are the application itself and stay as long as it does.
+		setTimeout(() => resolve(""), 3000).unref();
+		opener.unref();
+	});
+}

@@ -1,0 +1,46 @@
+const de = {
+	home: "Privat",
+	desktop: "Schreibtisch",
+	documents: "Dokumente",
+	music: "Musik",
+	downloads: "Downloads",
+	devices: "Geräte",
+	up: "Übergeordneter Ordner",
+	path: "Pfad",
+	name: "Name",
+	size: "Größe",
+	changed: "Geändert",
+	empty: "Dieser Ordner ist leer.",
+	oneChosen: "1 Datei ausgewählt",
+	manyChosen: "{count} Dateien ausgewählt",
+	cancel: "Abbrechen",
+	open: "Öffnen",
+	openFolder: "Ordner öffnen",
+	ok: "OK",
+};
+
+const en: typeof de = {
+	home: "Home",
+	desktop: "Desktop",
+	documents: "Documents",
+	music: "Music",
+	downloads: "Downloads",
+	devices: "Devices",
+	up: "Enclosing folder",
+	path: "Path",
+	name: "Name",
+	size: "Size",
+	changed: "Changed",
+	empty: "This folder is empty.",
+	oneChosen: "1 file selected",
+	manyChosen: "{count} files selected",
+	cancel: "Cancel",
+	open: "Open",
+	openFolder: "Open Folder",
+	ok: "OK",
+};
+
+/** In the language that the page has set for its document. */
+export function dialogTexts(): typeof de {
+	return document.documentElement.lang === "de" ? de : en;
+}

@@ -1,0 +1,209 @@
+import { html, type TemplateResult } from "lit-html";
+import { extOf, isAudioFile } from "../../../../core/text.ts";
+import type { Choice } from "../../desktop.ts";
+import type { FolderListing, ListedEntry, Place } from "../hostProtocol.ts";
+import { dialogTexts } from "./dialogTexts.ts";
+import { openOverlay } from "./overlay.ts";
+
+interface Disk {
+	listPlaces(): Promise<Place[]>;
+	listFolder(path: string): Promise<FolderListing>;
+}
+
+const LAST_FOLDER = "gigloom.lastFolder";
+
+const PLACE_ICONS: Record<Place["kind"], string> = {
+	home: "i-home",
+	desktop: "i-screen",
+	documents: "i-page",
+	music: "i-note",
+	downloads: "i-inbox",
+	device: "i-disk",
+};
+
+const icon = (name: string) => html`<svg class="icon"><use href="#${name}"></use></svg>`;
+
+/** The file dialog of a system, as far as choosing goes. Gives no path when the user cancels. */
+export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]> {
+	const texts = dialogTexts();
+	const places = await disk.listPlaces();
+	let listing = await firstFolder();
+	let chosen: ListedEntry[] = [];
+
+	return new Promise((resolve) => {
+		const overlay = openOverlay(handleKey);
+		draw();
+		focusList();
+
+		function finish(paths: string[]): void {
+			overlay.close();
+			localStorage.setItem(LAST_FOLDER, listing.path);
+			resolve(paths);
+		}
+
+		async function enter(path: string): Promise<void> {
+			// A folder that cannot be read leaves the dialog where it is.
+			listing = await disk.listFolder(path).catch(() => listing);
+			chosen = [];
+			draw();
+			focusList();
+		}
+
+		/** Opens what is chosen: a folder is the answer where folders are wanted, else the way further down. */
+		function accept(): void {
+			const [first] = chosen;
+			if (!choice.folders && first?.isFolder) enter(first.path);
+			else if (first) finish(chosen.map(({ path }) => path));
+			else if (choice.folders) finish([listing.path]);
+		}
+
+		function choose(entry: ListedEntry, event: MouseEvent | KeyboardEvent): void {
+			const together = choice.multiple && !entry.isFolder && !chosen[0]?.isFolder;
+			if (together && event.shiftKey && chosen[0]) chosen = between(chosen[0], entry);
+			else if (together && (event.ctrlKey || event.metaKey)) {
+				chosen = chosen.includes(entry) ? chosen.filter((other) => other !== entry) : [...chosen, entry];
+			} else chosen = [entry];
+			draw();
+		}
+
+		function between(first: ListedEntry, last: ListedEntry): ListedEntry[] {
+			const files = listing.entries.filter((entry) => !entry.isFolder && isWanted(entry));
+			const [from = 0, to = 0] = [files.indexOf(first), files.indexOf(last)].sort((a, b) => a - b);
+			const range = files.slice(from, to + 1);
+			// The first one stays first: the next range starts there again.
+			return [first, ...range.filter((entry) => entry !== first)];
+		}
+
+		function handleKey(event: KeyboardEvent): void {
+			const { key, target } = event;
+			if (key === "Escape") finish([]);
+			if (!(target instanceof HTMLElement) || target.role !== "option") return;
+			const rows = [...(target.parentElement?.querySelectorAll<HTMLElement>("[role=option]:enabled") ?? [])];
+			const step = { ArrowDown: 1, ArrowUp: -1 }[key];
+			if (step) {
+				const row = rows[rows.indexOf(target) + step];
+				row?.focus();
+				row?.click();
+			}
+			if (key === "Enter") accept();
+			if (step || key === "Enter") event.preventDefault();
+		}
+
+		function draw(): void {
+			overlay.draw(html`
+				<div class="dialog chooser" role="dialog">
+					<nav>${places.map(placeButton)}</nav>
+					<section>
+						<header class="group">
+							<button
+								class="button square"
+								aria-label=${texts.up}
+								?disabled=${listing.parent === null}
+								@click=${() => enter(listing.parent ?? listing.path)}
+							>${icon("i-up")}</button>
+							<label class="field what">
+								<input
+									aria-label=${texts.path}
+									spellcheck="false"
+									.value=${listing.path}
+									@change=${({ target }: { target: HTMLInputElement }) => enter(target.value)}
+								>
+							</label>
+						</header>
+						<div class="files" role="listbox" aria-multiselectable=${choice.multiple}>
+							<p class="row note" aria-hidden="true">
+								<span class="what">${texts.name}</span>
+								<span class="cell">${texts.size}</span>
+								<span class="cell">${texts.changed}</span>
+							</p>
+							${listing.entries.filter((entry) => choice.files || entry.isFolder).map(row)}
+						</div>
+						<footer class="group">
+							<span class="what soft cut">${summary()}</span>
+							<button class="button" @click=${() => finish([])}>${texts.cancel}</button>
+							<button
+								class="button primary"
+								?disabled=${chosen.length === 0 && !choice.folders}
+								@click=${accept}
+							>${choice.folders ? texts.openFolder : texts.open}</button>
+						</footer>
+					</section>
+				</div>
+			`);
+		}
+
+		function placeButton({ kind, name, path }: Place, index: number): TemplateResult {
+			const firstDevice = kind === "device" && places[index - 1]?.kind !== "device";
+			return html`
+				${firstDevice ? html`<p class="row slim note">${texts.devices}</p>` : ""}
+				<button class="tab" aria-pressed=${path === listing.path} @click=${() => enter(path)}>
+					${icon(PLACE_ICONS[kind])}<span class="cut">${kind === "device" ? name : texts[kind]}</span>
+				</button>
+			`;
+		}
+
+		function row(entry: ListedEntry): TemplateResult {
+			const { name, path, isFolder, sizeBytes, modifiedMs } = entry;
+			return html`
+				<button
+					class="row"
+					role="option"
+					aria-selected=${chosen.includes(entry)}
+					?disabled=${!isWanted(entry)}
+					@click=${(event: MouseEvent) => choose(entry, event)}
+					@dblclick=${() => (isFolder ? enter(path) : accept())}
+				>
+					${icon(isFolder ? "i-folder" : isAudioFile(name) ? "i-wave" : "i-page")}
+					<span class="what cut" title=${name}>${name}</span>
+					<small class="cell">${isFolder ? "" : sizeText(sizeBytes)}</small>
+					<small class="cell">${new Date(modifiedMs).toLocaleDateString(language(), SHORT_DATE)}</small>
+				</button>
+			`;
+		}
+
+		function summary(): string {
+			const [first] = chosen;
+			if (!first) return choice.folders ? folderName(listing.path) : "";
+			if (chosen.length === 1) return first.isFolder ? first.name : texts.oneChosen;
+			return texts.manyChosen.replace("{count}", String(chosen.length));
+		}
+	});
+
+	/** The first filter decides; the others are for dialogs that can switch. */
+	function isWanted({ isFolder, name }: ListedEntry): boolean {
+		const extensions = choice.filters[0]?.extensions ?? ["*"];
+		return isFolder || extensions.includes("*") || extensions.includes(extOf(name));
+	}
+
+	async function firstFolder(): Promise<FolderListing> {
+		const music = places.find(({ kind }) => kind === "music")?.path;
+		for (const path of [localStorage.getItem(LAST_FOLDER), music]) {
+			const found = path && (await disk.listFolder(path).catch(() => null));
+			if (found) return found;
+		}
+		return disk.listFolder(places[0]?.path ?? "/");
+	}
+}
+
+const SHORT_DATE = { day: "2-digit", month: "2-digit", year: "numeric" } as const;
+
+function language(): string {
+	return document.documentElement.lang;
+}
+
+function sizeText(bytes: number): string {
+	const [unit, size] =
+		bytes >= 1e9 ? ["gigabyte", 1e9] : bytes >= 1e6 ? ["megabyte", 1e6] : ["kilobyte", 1e3];
+	return new Intl.NumberFormat(language(), { style: "unit", unit, maximumFractionDigits: 0 }).format(
+		Math.ceil(bytes / size),
+	);
+}
+
+function folderName(path: string): string {
+	return path.split(/[/\\]/).findLast(Boolean) ?? path;
+}
+
+/** On the first row that can be chosen, so that the arrow keys work at once. */
+function focusList(): void {
+	document.querySelector<HTMLElement>(".chooser [role=option]:enabled")?.focus();
+}

@@ -1,0 +1,4 @@
+import { startApplication } from "../../main.ts";
+import { createBrowserHost } from "./browserHost.ts";
+
+await startApplication(createBrowserHost());

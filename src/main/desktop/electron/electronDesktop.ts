@@ -1,0 +1,189 @@
+import { join } from "node:path";
+import { app, BrowserWindow, dialog, ipcMain, protocol, session, shell, utilityProcess } from "electron";
+import { errorMessage } from "../../../core/errorMessage.ts";
+import { applicationRoot } from "../../../services/applicationRoot.ts";
+import type { PushChannel } from "../../bridge.ts";
+import type { Choice, Desktop, DesktopWindow, Page, WindowLook } from "../desktop.ts";
+import { MEDIA_SCHEME, type RequestOutcome } from "./wireFormat.ts";
+
+const isMac = process.platform === "darwin";
+
+/** Electron as the program's desktop. Declares the media scheme, which is possible only before it is ready. */
+export function createElectronDesktop(): Desktop {
+	app.setName("GigLoom");
+	protocol.registerSchemesAsPrivileged([
+		{
+			scheme: MEDIA_SCHEME,
+			privileges: { standard: true, secure: true, supportFetchAPI: true, corsEnabled: true, stream: true },
+		},
+	]);
+	const workBeforeQuit: (() => Promise<unknown>)[] = [];
+	const permissions: string[] = [];
+	let workDone = false;
+	app.on("will-quit", async (event) => {
+		if (workDone) return;
+		event.preventDefault();
+		await Promise.allSettled(workBeforeQuit.map((work) => work()));
+		// A second start may have opened a window meanwhile.
+		if (BrowserWindow.getAllWindows().length > 0) return;
+		workDone = true;
+		app.quit();
+	});
+
+	return {
+		version: app.getVersion(),
+		packaged: app.isPackaged,
+		folders: {
+			userData: app.getPath("userData"),
+			documents: app.getPath("documents"),
+			resources: process.resourcesPath,
+		},
+		staysWithoutWindows: isMac,
+
+		takeSingleInstance(onSecondStart) {
+			app.on("second-instance", (_event, commandLine, workingFolder) =>
+				onSecondStart(commandLine, workingFolder),
+			);
+			return app.requestSingleInstanceLock();
+		},
+		onOpenPath: (listener) =>
+			app.on("open-file", (event, path) => {
+				event.preventDefault();
+				listener(path);
+			}),
+		async whenReady() {
+			await app.whenReady();
+		},
+
+		openSplash,
+		openWindow,
+		onActivatedWithoutWindow: (listener) =>
+			app.on("activate", () => {
+				if (BrowserWindow.getAllWindows().length === 0) listener();
+			}),
+		onLastWindowClosed: (listener) => app.on("window-all-closed", listener),
+		onBeforeQuit: (work) => workBeforeQuit.push(work),
+		quit: () => app.quit(),
+
+		answer({ channel }, handler) {
+			// Electron would put words of its own before an exception's message.
+			ipcMain.handle(channel, async (event, payload): Promise<RequestOutcome> => {
+				try {
+					return { value: await handler(payload, pageOf(event.sender)) };
+				} catch (error) {
+					return { error: errorMessage(error) };
+				}
+			});
+		},
+		pushToAll(push, payload) {
+			for (const window of BrowserWindow.getAllWindows()) send(window.webContents, push, payload);
+		},
+		serveMedia: (handler) =>
+			protocol.handle(MEDIA_SCHEME, async (request) => {
+				const response = await handler(request);
+				// The page is a file, so to the browser this scheme is another origin.
+				response.headers.set("Access-Control-Allow-Origin", "*");
+				return response;
+			}),
+		allowPermission(permission) {
+			permissions.push(permission);
+			session.defaultSession.setPermissionRequestHandler((_page, asked, answer) =>
+				answer(permissions.includes(asked)),
+			);
+			session.defaultSession.setPermissionCheckHandler((_page, asked) => permissions.includes(asked));
+		},
+
+		async showMessage({ kind, title, message, detail }) {
+			await dialog.showMessageBox({ type: kind, title, message, detail });
+		},
+		openPath: (path) => shell.openPath(path),
+		revealFile: (path) => shell.showItemInFolder(path),
+
+		startProcess(script, name) {
+			const child = utilityProcess.fork(script, [], { serviceName: name });
+			return {
+				post: (message) => child.postMessage(message),
+				onMessage: (listener) => child.on("message", listener),
+				onExit: (listener) => child.on("exit", listener),
+				end: () => child.kill(),
+			};
+		},
+	};
+}
+
+function openWindow({ background, ...size }: WindowLook): DesktopWindow {
+	const window = new BrowserWindow({
+		...size,
+		backgroundColor: background,
+		show: false,
+		// Only macOS leaves its window buttons on a page that draws its own title bar.
+		...(isMac && { titleBarStyle: "hidden", trafficLightPosition: { x: 18, y: 19 } }),
+		webPreferences: {
+			preload: join(applicationRoot, "dist", "main", "preload.cjs"),
+			contextIsolation: true,
+			nodeIntegration: false,
+			sandbox: true,
+			webSecurity: true,
+		},
+	});
+	window.loadFile(join(applicationRoot, "dist", "page", "index.html"));
+	return {
+		onReady: (listener) => window.once("ready-to-show", listener),
+		onLoaded: (listener) => window.webContents.on("did-finish-load", listener),
+		onPageDied: (listener) =>
+			window.webContents.on("render-process-gone", (_event, { reason }) => listener(reason)),
+		onClosed: (listener) => window.once("closed", listener),
+		show: () => window.show(),
+		focus() {
+			if (window.isMinimized()) window.restore();
+			window.show();
+			window.focus();
+		},
+		close: () => window.close(),
+		push: (push, payload) => !window.isDestroyed() && send(window.webContents, push, payload),
+	};
+}
+
+function openSplash() {
+	const splash = new BrowserWindow({
+		width: 480,
+		height: 240,
+		frame: false,
+		transparent: true,
+		resizable: false,
+		skipTaskbar: true,
+	});
+	splash.loadFile(join(applicationRoot, "assets", "splash.html"));
+	return { close: () => splash.close() };
+}
+
+function pageOf(page: Electron.WebContents): Page {
+	return {
+		push: (push, payload) => send(page, push, payload),
+		async choose({ files, folders, multiple, filters }: Choice) {
+			const options: Electron.OpenDialogOptions = {
+				filters,
+				properties: [
+					...(files ? ["openFile" as const] : []),
+					...(folders ? ["openDirectory" as const] : []),
+					...(multiple ? ["multiSelections" as const] : []),
+				],
+			};
+			const owner = BrowserWindow.fromWebContents(page);
+			const { filePaths } = await (owner
+				? dialog.showOpenDialog(owner, options)
+				: dialog.showOpenDialog(options));
+			return filePaths;
+		},
+	};
+}
+
+function send<Payload>(
+	page: Electron.WebContents,
+	{ channel }: PushChannel<Payload>,
+	payload: Payload,
+): boolean {
+	if (page.isDestroyed()) return false;
+	page.send(channel, payload);
+	return true;
+}

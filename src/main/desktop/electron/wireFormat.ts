@@ -1,0 +1,4 @@
+export const MEDIA_SCHEME = "gigloom-media";
+
+/** How a request ended. */
+export type RequestOutcome = { value: unknown } | { error: string };

@@ -1,0 +1,32 @@
+import { nowIso } from "../core/ids.ts";
+import { isRecord } from "../core/isRecord.ts";
+import type { ErrorSummary } from "./bridge.ts";
+
+/** One failure that nobody caught must not end the program in the middle of a show's preparation. */
+export function installGlobalErrorBoundary(
+	log: (summary: ErrorSummary) => void,
+	broadcast: (summary: ErrorSummary) => void,
+): void {
+	for (const kind of ["uncaughtException", "unhandledRejection"] as const) {
+		process.on(kind, (thrown: unknown) => {
+			const summary = describeError(kind, thrown);
+			for (const tell of [log, broadcast]) {
+				try {
+					tell(summary);
+				} catch {
+					// A failure here would come back to this very place.
+				}
+			}
+		});
+	}
+}
+
+export function describeError(kind: ErrorSummary["kind"], thrown: unknown): ErrorSummary {
+	const error = thrown instanceof Error ? thrown : new Error(textOf(thrown));
+	return { kind, message: error.message || "unknown error", stack: error.stack ?? null, ts: nowIso() };
+}
+
+function textOf(thrown: unknown): string {
+	if (isRecord(thrown) && typeof thrown.message === "string") return thrown.message;
+	return String(thrown ?? "unknown");
+}

@@ -1,0 +1,61 @@
+import { existsSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { getLanguage } from "../services/language.ts";
+import { writeMainLog } from "../services/log.ts";
+import type { Desktop } from "./desktop/desktop.ts";
+import { deliverExternalOpen } from "./mainWindow.ts";
+
+const PROJECT_MANIFEST = "project.gigloom.json";
+
+/** What a path from outside the application turns out to be. */
+export type OpenPathDecision =
+	| { kind: "project"; path: string; jsonPath: string }
+	| { kind: "zip" | "unsupported" | "missing"; path: string };
+
+export async function routeExternalOpenPath(desktop: Desktop, rawPath: string): Promise<void> {
+	const decision = classifyOpenPath(rawPath);
+	writeMainLog("info", `[open-external] kind=${decision.kind} path=${decision.path}`);
+	if (decision.kind === "project") deliverExternalOpen(decision);
+	else if (decision.path) await showExternalOpenHint(desktop, decision);
+}
+
+export function classifyOpenPath(rawPath: string): OpenPathDecision {
+	const path = rawPath.trim();
+	const lowerCase = path.toLowerCase();
+	if (!path || !existsSync(path)) return { kind: "missing", path };
+	if (lowerCase.endsWith(".zip")) return { kind: "zip", path };
+	const candidates = statSync(path, { throwIfNoEntry: false })?.isDirectory()
+		? [join(path, "GigLoom", PROJECT_MANIFEST), join(path, PROJECT_MANIFEST)]
+		: [path].filter(() => lowerCase.endsWith(PROJECT_MANIFEST));
+	const jsonPath = candidates.find((file) => existsSync(file));
+	return jsonPath ? { kind: "project", path, jsonPath } : { kind: "unsupported", path };
+}
+
+/** The paths among the arguments of a second start; the first argument is the program itself. */
+export function extractPathsFromArgv(argv: readonly string[]): string[] {
+	return argv
+		.slice(1)
+		.map((argument) => argument.trim())
+		.filter((argument) => argument !== "" && argument !== "." && !argument.startsWith("-"));
+}
+
+const HINTS = {
+	zip: {
+		de: "ZIP-Archive bitte im geöffneten Projekt über „Datei → ZIP-Archiv importieren…“ importieren.",
+		en: 'Please import ZIP archives from an open project via "File → Import ZIP archive…".',
+	},
+	other: {
+		de: "GIG LOOM kann diese Datei nicht direkt öffnen. Unterstützt: GigLoom-Projektordner oder project.gigloom.json.",
+		en: "GIG LOOM cannot open this file directly. Supported: GigLoom project folder or project.gigloom.json.",
+	},
+};
+
+async function showExternalOpenHint(desktop: Desktop, { kind, path }: OpenPathDecision): Promise<void> {
+	await desktop.whenReady();
+	await desktop.showMessage({
+		kind: "info",
+		title: "GIG LOOM",
+		message: HINTS[kind === "zip" ? "zip" : "other"][getLanguage()],
+		detail: path,
+	});
+}

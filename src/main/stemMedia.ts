@@ -1,0 +1,90 @@
+import { createReadStream, type Stats } from "node:fs";
+import { stat } from "node:fs/promises";
+import { isAbsolute } from "node:path";
+import { extOf, isAudioFile } from "../core/text.ts";
+import { requests } from "./bridge.ts";
+import type { Desktop } from "./desktop/desktop.ts";
+
+const MIME_TYPES = new Map(
+	Object.entries({
+		"audio/wav": "wav wave",
+		"audio/mpeg": "mp3",
+		"audio/aiff": "aif aiff",
+		"audio/flac": "flac",
+		"audio/mp4": "m4a mp4",
+		"audio/ogg": "ogg oga opus",
+	}).flatMap(([type, extensions]) => extensions.split(" ").map((extension) => [extension, type])),
+);
+
+/** The audio files that the page may hear. It names them first; nothing else on the disk has an address. */
+const allowedMediaPaths = new Set<string>();
+
+export function registerMediaProtocol(desktop: Desktop): void {
+	desktop.serveMedia(handleMediaRequest);
+	desktop.answer(requests.registerMediaPaths, async (paths) => {
+		const existing = await Promise.all(
+			sanitizeRegisterPaths(paths).map(async (path) => ((await fileStatus(path)) ? [path] : [])),
+		);
+		const accepted = existing.flat();
+		for (const path of accepted) allowedMediaPaths.add(path);
+		return { ok: true, count: accepted.length };
+	});
+}
+
+export function sanitizeRegisterPaths(paths: unknown): string[] {
+	if (!Array.isArray(paths)) return [];
+	return paths.filter((path) => typeof path === "string" && isAbsolute(path) && isAudioFile(path));
+}
+
+export async function handleMediaRequest(request: Request): Promise<Response> {
+	const path = new URL(request.url).searchParams.get("p") ?? "";
+	if (!allowedMediaPaths.has(path)) return new Response("forbidden", { status: 403 });
+	const total = (await fileStatus(path))?.size;
+	if (total === undefined) return new Response("not found", { status: 404 });
+
+	const range = parseRange(request.headers.get("range"), total);
+	if (range === "invalid") {
+		return new Response(null, { status: 416, headers: { "Content-Range": `bytes */${total}` } });
+	}
+	const { start, end } = range ?? { start: 0, end: total - 1 };
+	const headers = new Headers({
+		"Content-Type": MIME_TYPES.get(extOf(path)) ?? "application/octet-stream",
+		"Content-Length": String(end - start + 1),
+		"Accept-Ranges": "bytes",
+	});
+	if (range) headers.set("Content-Range", `bytes ${start}-${end}/${total}`);
+	const body = total === 0 ? null : streamFile(path, start, end);
+	return new Response(body, { status: range ? 206 : 200, headers });
+}
+
+/** Node's `toWeb` would do, but its streams have a type of their own that no Response takes. */
+function streamFile(path: string, start: number, end: number): ReadableStream<Uint8Array> {
+	const chunks = createReadStream(path, { start, end })[Symbol.asyncIterator]();
+	return new ReadableStream({
+		async pull(controller) {
+			const { done, value } = await chunks.next();
+			if (done) controller.close();
+			else controller.enqueue(value);
+		},
+		async cancel() {
+			await chunks.return?.();
+		},
+	});
+}
+
+async function fileStatus(path: string): Promise<Stats | null> {
+	const status = await stat(path).catch(() => null);
+	return status?.isFile() ? status : null;
+}
+
+/** The bytes, both ends included, that a Range header asks for in a file of `total` bytes; null for all. */
+export function parseRange(
+	header: string | null,
+	total: number,
+): { start: number; end: number } | "invalid" | null {
+	const [, first = "", last = ""] = /bytes=(\d*)-(\d*)/.exec(header ?? "") ?? [];
+	if (!first && !last) return null;
+	const start = first ? Number(first) : Math.max(0, total - Number(last));
+	const end = first && last ? Math.min(Number(last), total - 1) : total - 1;
+	return start <= end ? { start, end } : "invalid";
+}
