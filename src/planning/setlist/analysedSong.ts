@@ -1,0 +1,117 @@
+import {
+	type AggregatorOptions,
+	aggregateSong,
+	type SongAnalysisVerdict,
+} from "../../analysis/audioResultAggregator.ts";
+import type { AudioEngineFileResult } from "../../analysis/engineRecords.ts";
+import { resolveSectionsAfterAnalysis } from "../../core/sectionGuard.ts";
+import { applyAutoMixToSongStems } from "./automaticMix.ts";
+import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+import { songIsAnalyzed } from "./songsToAnalyse.ts";
+
+interface MeasuredStem {
+	stem: SetlistStem;
+	result: AudioEngineFileResult;
+}
+
+/**
+ * Writes what the engine found in a song's stems into the song. `stems` are those that it heard, in that
+ * order. Where it found nothing, the file names have to do.
+ */
+export function applySongAnalysis(
+	song: SetlistSong,
+	stems: readonly SetlistStem[],
+	resultsByPath: Readonly<Record<string, AudioEngineFileResult>> | null,
+	{ tempoFusion = true }: AggregatorOptions = {},
+): void {
+	const results = new Map(Object.entries(resultsByPath ?? {}));
+	const measured = stems.flatMap((stem): MeasuredStem[] => {
+		const result = results.get(stem.path);
+		return result && result.ok !== false ? [{ stem, result }] : [];
+	});
+	if (measured.length === 0) {
+		takeHints(song);
+		return;
+	}
+	const verdict = aggregateSong(
+		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
+		{ tempoFusion },
+	);
+	takeTempo(song, verdict);
+	takeMeter(song, measured);
+	takeKey(song, verdict);
+	takeSections(song, verdict);
+	for (const { stem, result } of measured) applyStemMeasurement(stem, result);
+	song.integratedLufs = verdict.integratedLufs ?? song.integratedLufs;
+	applyAutoMixToSongStems(song);
+	song.analysisStale = false;
+	song.analysisSource = "audio";
+}
+
+/** A run that failed takes no tempo and no key away that was measured before or chosen by the user. */
+function takeHints(song: SetlistSong): void {
+	if (song.bpmHint && !songIsAnalyzed(song)) {
+		song.bpm = song.bpmHint;
+		song.bpmSource = "hint";
+	}
+	if (song.keyHint && song.keySource !== "audio" && song.keySource !== "user") {
+		song.key = song.keyHint;
+		song.keySource = "hint";
+	}
+	song.analysisSource = "hint";
+}
+
+function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
+	if (!verdict.bpm) return;
+	song.bpm = verdict.bpm;
+	song.bpmSource = "audio";
+	song.bpmConfidence = verdict.bpmConfidence;
+	song.bpmDecisionSource = verdict.bpmSource;
+	song.tempoAlternatives = verdict.tempoAlternatives;
+}
+
+/** The longest stem tells; of stems of unknown length the one that the engine heard first. */
+function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
+	const lengthOf = ({ stem }: MeasuredStem) => stem.durationSeconds ?? 0;
+	const [longest] = measured.toSorted((a, b) => lengthOf(b) - lengthOf(a));
+	const { timeSignatureNumerator, timeSignatureDenominator } = longest?.result ?? {};
+	if (!timeSignatureNumerator || !timeSignatureDenominator) return;
+	song.timeSignature = `${timeSignatureNumerator}/${timeSignatureDenominator}`;
+	song.timeSignatureSource = "audio";
+}
+
+function takeKey(song: SetlistSong, { key, keyMode }: SongAnalysisVerdict): void {
+	if (!key) return;
+	const isMinor = /min/i.test(keyMode ?? "");
+	song.keyNote = key.toUpperCase();
+	song.keyMode = isMinor ? "Minor" : "Major";
+	song.key = `${song.keyNote} ${isMinor ? "Min" : "Maj"}`;
+	song.keySource = "audio";
+}
+
+function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
+	const decision = resolveSectionsAfterAnalysis(song, verdict.sections);
+	if (!decision.changed) return;
+	song.sections = decision.sections;
+	song.detectedSections = decision.detectedSections;
+}
+
+/** A stem without measured loudness keeps the levels that it had. */
+export function applyStemMeasurement(stem: SetlistStem, result: AudioEngineFileResult): void {
+	const { integratedLufs = null, peakDbfs = null, keyEstimate = null, keyMode = null } = result;
+	const { keyConfidence = null, tempoBpm = null, tempoConfidence = null } = result;
+	const { durationSeconds = null, percussiveRatio = null } = result;
+	if (integratedLufs !== null) {
+		stem.loudnessLufs = integratedLufs;
+		stem.peakDbfs = peakDbfs;
+	}
+	stem.audioAnalysis = {
+		keyEstimate,
+		keyMode,
+		keyConfidence,
+		tempoBpm,
+		tempoConfidence,
+		durationSeconds,
+		percussiveRatio,
+	};
+}

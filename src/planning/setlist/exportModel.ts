@@ -1,0 +1,124 @@
+import {
+	type BuildSettings,
+	createProjectModel,
+	type MidiDeviceEntry,
+	type ProjectModel,
+	type ProjectSettings,
+} from "../../core/projectModel.ts";
+import { migrateSectionFlagsFromIndex } from "../../core/sectionFlags.ts";
+import { createSongModel, type SongModel, type StemAssignment } from "../../core/songModel.ts";
+import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
+import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+
+/** What the page holds of a project. */
+export interface SetlistProject {
+	name: string;
+	settings: ProjectSettings;
+	/** Null takes the template's own. */
+	routingConfig: TemplateRoutingConfig | null;
+	/** In play order. */
+	songs: readonly SetlistSong[];
+}
+
+/** The project as planning and the build see it. */
+export function buildProjectModel({ name, settings, routingConfig, songs }: SetlistProject): ProjectModel {
+	const models = songs.map(buildSongModel);
+	const project = createProjectModel({
+		name,
+		setlist: { id: "setlist_1", name, songs: models, order: models.map(({ id }) => id) },
+		templateRoutingConfig: routingConfig,
+		settings,
+	});
+	Object.assign(project.buildSettings, exportBuildSettings(settings));
+	return project;
+}
+
+function buildSongModel(setlistSong: SetlistSong): SongModel {
+	const song = migrateSongFlagsToSeconds(setlistSong);
+	const { id, name, bpm, bpmSource, key, keySource, timeSignature, durationSeconds, sections } = song;
+	const midiScenes = Object.entries(song.midiScenes ?? {}).map(
+		([deviceId, scenes]) => [deviceId, migrateSectionFlagsFromIndex(scenes, sections)] as const,
+	);
+	return {
+		...createSongModel({
+			id,
+			name,
+			bpm,
+			bpmSource: bpmSource ?? "user",
+			key,
+			keySource,
+			timeSignature,
+			durationSeconds,
+			lengthBeats: bpm && durationSeconds ? Math.max(1, (durationSeconds * bpm) / 60) : null,
+			sections,
+			sectionCueLeads: song.sectionCueLeads,
+			reviewStatus: "confirmed",
+			stemAssignments: song.stems.map((stem) => assignStem(stem, name)),
+		}),
+		timeSignatureSource: song.timeSignatureSource,
+		placementGapBars: song.placementGapBars ?? null,
+		click: { ...DEFAULT_CLICK, ...song.click },
+		introCue: song.introCue ?? true,
+		sectionCues: song.sectionCues ?? {},
+		sectionLoops: song.sectionLoops ?? {},
+		sectionPause: song.sectionPause ?? {},
+		sectionQuickJump: song.sectionQuickJump ?? {},
+		sectionLoopFull: song.sectionLoopFull ?? {},
+		ableSet: { ...song.ableSet },
+		midiScenes: Object.fromEntries(midiScenes),
+	};
+}
+
+function assignStem(stem: SetlistStem, songName: string): StemAssignment {
+	return {
+		id: stem.id,
+		originalFileName: stem.fileName,
+		filePath: stem.path,
+		assignedStemSlot: stem.role,
+		detectedRole: stem.role,
+		songName,
+		readable: true,
+		reviewStatus: "confirmed",
+		stemCategory: "song",
+		volumeDb: stem.volumeDb ?? 0,
+		volumeDbSource: stem.volumeDbSource,
+		muted: stem.muted ?? false,
+	};
+}
+
+export function exportBuildSettings(settings: ProjectSettings): BuildSettings {
+	const { songGapBars, warp, ableSet, deepSections, autoMixStems, midiEnabled, midiDevices } = settings;
+	return {
+		timelineGapBars: songGapBars,
+		warpEnabled: warp,
+		ableSet,
+		deepSections,
+		autoMixStems,
+		midiEnabled,
+		midiDevices: midiDevices.map(describeMidiDevice),
+	};
+}
+
+/** Scene names are the page's own. */
+function describeMidiDevice({ sceneNames: _, ...device }: MidiDeviceEntry): MidiDeviceEntry {
+	const { channel, cc, sceneCount } = device;
+	return {
+		...device,
+		channel: toWholeNumber(channel, 1, 16),
+		cc: cc === undefined ? cc : toWholeNumber(cc, 0, 127),
+		sceneCount: sceneCount === undefined ? sceneCount : toWholeNumber(sceneCount, 1, 128),
+	};
+}
+
+function toWholeNumber(value: number, lowest: number, highest: number): number {
+	return Math.min(highest, Math.max(lowest, Math.round(value) || 0));
+}
+
+/** The measured loudness of every song that has one; null when none has. */
+export function loudnessSourcesBySongId(songs: readonly SetlistSong[]): Record<string, number> | null {
+	const measured = songs.flatMap(({ id, integratedLufs }) =>
+		integratedLufs === undefined ? [] : [[id, integratedLufs] as const],
+	);
+	return measured.length > 0 ? Object.fromEntries(measured) : null;
+}

@@ -1,0 +1,37 @@
+import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stemTempoOrder.ts";
+import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+
+export interface AnalysisScope {
+	songIds?: readonly string[];
+	onlyUnanalyzed?: boolean;
+}
+
+/** Without a scope all songs, those without stems too: they take what their file names say. */
+export function songsToAnalyse(
+	songs: readonly SetlistSong[],
+	{ songIds = [], onlyUnanalyzed = false }: AnalysisScope = {},
+): SetlistSong[] {
+	if (songIds.length > 0) {
+		return songs.filter((song) => songIds.includes(song.id) && songHasAnalyzableStems(song));
+	}
+	return songs.filter((song) => !onlyUnanalyzed || (!songIsAnalyzed(song) && songHasAnalyzableStems(song)));
+}
+
+/** In the order in which the engine should hear them. */
+export function stemsToAnalyse({ stems }: Pick<SetlistSong, "stems">): SetlistStem[] {
+	return orderStemsByTempoRelevance(stems.filter((stem) => stem.path && !isTechnicalStemForAnalysis(stem)));
+}
+
+/** Stems that are no music, and the files that Live keeps beside audio. */
+export function isTechnicalStemForAnalysis({ fileName, path, role }: SetlistStem): boolean {
+	return isReferenceRole(role) || /\.asd$/i.test(fileName || path);
+}
+
+export function songHasAnalyzableStems(song: Pick<SetlistSong, "stems">): boolean {
+	return stemsToAnalyse(song).length > 0;
+}
+
+/** A tempo that was only read in a file name does not count. */
+export function songIsAnalyzed({ bpm, bpmSource }: Pick<SetlistSong, "bpm" | "bpmSource">): boolean {
+	return (bpmSource === "audio" || bpmSource === "user") && (bpm ?? 0) > 0;
+}
