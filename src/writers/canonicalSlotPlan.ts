@@ -1,0 +1,53 @@
+import {
+	partsToHmsString,
+	resolveLightshowSlotPlan,
+	type SlotPlan,
+	type SmpteParts,
+	type SongSlot,
+	splitFrames,
+} from "./slotPlanner.ts";
+
+/** Where every timecode that leaves the program begins, so that one list of cues fits them all. */
+export const CANONICAL_START_TC_HMS = "01:00:00:00";
+export const CANONICAL_FRAME_RATE = 30;
+
+export interface LtcTimecode {
+	hours: number;
+	minutes: number;
+	seconds: number;
+	frames: number;
+}
+
+export function buildCanonicalSlotPlan(
+	songs: readonly { readonly songId: string; readonly title: string }[],
+	frameRate = CANONICAL_FRAME_RATE,
+): SlotPlan {
+	return resolveLightshowSlotPlan(songs.length, {
+		startTcHms: CANONICAL_START_TC_HMS,
+		frameRate,
+		songs: songs.map(({ songId, title }) => ({ id: songId, name: title })),
+	});
+}
+
+/** The timecode some seconds after a song's slot begins, or before it; after 23 the hours go on. */
+export function tcAtOffsetFromSlot(slot: SongSlot, offsetSeconds: number, framesPerSecond: number): string {
+	return partsToHmsString(partsAtOffset(slot, offsetSeconds, framesPerSecond));
+}
+
+/** The same for timecode audio that begins there. */
+export function ltcStartTimecodeFromSlot(
+	slot: SongSlot,
+	offsetSeconds: number,
+	framesPerSecond: number,
+): LtcTimecode {
+	const { hh, mm, ss, ff } = partsAtOffset(slot, offsetSeconds, framesPerSecond);
+	return { hours: hh, minutes: mm, seconds: ss, frames: ff };
+}
+
+function partsAtOffset(
+	{ tcStartFrames }: SongSlot,
+	offsetSeconds: number,
+	framesPerSecond: number,
+): SmpteParts {
+	return splitFrames(tcStartFrames + Math.round(offsetSeconds * framesPerSecond), framesPerSecond);
+}
