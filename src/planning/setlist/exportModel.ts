@@ -87,7 +87,7 @@ function assignStem(stem: SetlistStem, songName: string): StemAssignment {
 	};
 }
 
-export function exportBuildSettings(settings: ProjectSettings): BuildSettings {
+function exportBuildSettings(settings: ProjectSettings): BuildSettings {
 	const { songGapBars, warp, ableSet, deepSections, autoMixStems, midiEnabled, midiDevices } = settings;
 	return {
 		timelineGapBars: songGapBars,

@@ -15,7 +15,7 @@ export type ImportMerge =
 /** Picked and dropped files as a folder listing shows them. The import leaves out what is no audio. */
 export function filePathsToImportEntries(paths: readonly string[]): FolderEntry[] {
 	return paths.filter(Boolean).map((path) => {
-		const name = path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
+		const name = path.split(/[/\\]/).at(-1) ?? path;
 		return { name, path, relativePath: name, isAudio: true, isDirectory: false, depth: 0, sizeBytes: 0 };
 	});
 }

@@ -1,0 +1,90 @@
+import { expect, test } from "vitest";
+import type { AudioEngineFileResult } from "../../analysis/engineRecords.ts";
+import { applySongAnalysis } from "./analysedSong.ts";
+import { createSetlistSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { stemsToAnalyse } from "./songsToAnalyse.ts";
+
+const verse = { name: "Verse", startSeconds: 0, endSeconds: 30, confidence: 0.8 };
+
+/** Analyses the song of these stems; the engine measured what stands beside each. */
+function analyse(
+	stems: [role: string, measured: AudioEngineFileResult | null, stem?: Partial<SetlistStem>][],
+	values: Partial<SetlistSong> = {},
+) {
+	const song = createSetlistSong({
+		name: "Night Drive",
+		stems: stems.map(([role, , stem], index) => {
+			const fileName = `${index} ${role}.wav`;
+			return { id: fileName, fileName, path: `/stems/${fileName}`, role, ...stem };
+		}),
+		...values,
+	});
+	const results = stems.flatMap(([, measured], index) =>
+		measured ? [[song.stems[index]?.path ?? "", measured] as const] : [],
+	);
+	applySongAnalysis(song, stemsToAnalyse(song), Object.fromEntries(results));
+	return song;
+}
+
+const drums: AudioEngineFileResult = {
+	tempoBpm: 97.5,
+	tempoConfidence: 0.9,
+	timeSignatureNumerator: 6,
+	timeSignatureDenominator: 8,
+	sections: [verse],
+	integratedLufs: -14,
+	peakDbfs: -6,
+};
+const keys: AudioEngineFileResult = { keyEstimate: "f#", keyMode: "minor", keyConfidence: 0.9 };
+
+test("a song takes tempo, meter, key, sections and loudness from its stems", () => {
+	const song = analyse([
+		["Keys", keys],
+		["Drums", drums],
+	]);
+	const detected = [{ ...verse, source: "audio_engine" }];
+	expect(song).toMatchObject({
+		bpm: 97.5,
+		bpmSource: "audio",
+		bpmDecisionSource: "tempo_fusion:consensus",
+		tempoAlternatives: [195, 48.75],
+		timeSignature: "6/8",
+		timeSignatureSource: "audio",
+		key: "F# Min",
+		keyNote: "F#",
+		keyMode: "Minor",
+		keySource: "audio",
+		sections: detected,
+		detectedSections: detected,
+		integratedLufs: -14,
+		analysisSource: "audio",
+		analysisStale: false,
+		stems: [
+			{ volumeDb: 0, volumeDbWarning: "no_stem_lufs", audioAnalysis: { keyEstimate: "f#", tempoBpm: null } },
+			{ volumeDb: -2, volumeDbAuto: -2, volumeDbSource: "auto", loudnessLufs: -14, peakDbfs: -6 },
+		],
+	});
+});
+
+test("what the user edited outlives an analysis", () => {
+	const chorus = { name: "Chorus", startSeconds: 0, endSeconds: 30, confidence: 1, source: "user" };
+	const song = analyse([["Drums", drums, { volumeDb: 3, volumeDbSource: "manual" }]], {
+		sections: [chorus],
+		sectionsUserEdited: true,
+	});
+	expect(song).toMatchObject({ sections: [chorus], detectedSections: [{ name: "Verse" }] });
+	expect(song.stems).toMatchObject([{ volumeDb: 3, volumeDbSource: "manual" }]);
+});
+
+test.each<[string, Partial<SetlistSong>, Partial<SetlistSong>]>([
+	["that has nothing else", {}, { bpm: 128, bpmSource: "hint", key: "Am", keySource: "hint" }],
+	[
+		"but keeps what the user chose",
+		{ bpm: 127, bpmSource: "user", key: "C Maj", keySource: "user" },
+		{ bpm: 127, bpmSource: "user", key: "C Maj", keySource: "user" },
+	],
+	["but keeps what was measured", { bpm: 127.9, bpmSource: "audio" }, { bpm: 127.9, key: "Am" }],
+])("without results, file names speak for a song %s", (_, before, after) => {
+	const song = analyse([["Drums", { ok: false }]], { bpmHint: 128, keyHint: "Am", ...before });
+	expect(song).toMatchObject({ ...after, analysisSource: "hint" });
+});

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { applyAutoMixToSongStems } from "./automaticMix.ts";
+import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
+
+test("the automatic mix reads role and lane from the slot and leaves the user's levels alone", () => {
+	const stem = (role: string, values: Partial<SetlistStem> = {}): SetlistStem => {
+		const fileName = `${role}.wav`;
+		return { id: role, fileName, path: `/stems/${fileName}`, role, loudnessLufs: -14, ...values };
+	};
+	const song = createSetlistSong({
+		integratedLufs: -10,
+		stems: [
+			stem("Main Vocals"),
+			stem("Backing Vocals"),
+			stem("Backing Vocals", { volumeDb: 3, volumeDbSource: "manual" }),
+			stem("Bass", { loudnessLufs: undefined }),
+			stem("FX"),
+			stem("Misc"),
+			stem("Guide Vocals"),
+		],
+	});
+	applyAutoMixToSongStems(song);
+	expect(song.stems.map(({ role, volumeDb }) => [role, volumeDb])).toEqual([
+		["Main Vocals", 0],
+		["Backing Vocals", -6],
+		["Backing Vocals", 3],
+		["Bass", 0],
+		["FX", -8],
+		["Misc", -5],
+		["Guide Vocals", 0],
+	]);
+});

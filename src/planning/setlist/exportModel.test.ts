@@ -1,0 +1,115 @@
+import { expect, test } from "vitest";
+import { importSongs } from "../../../test/importedSongs.ts";
+import { buildPlanFromProject } from "../buildPlanFromProject.ts";
+import { applySongAnalysis } from "./analysedSong.ts";
+import { buildProjectModel, loudnessSourcesBySongId, type SetlistProject } from "./exportModel.ts";
+import { createProjectSettings, createSetlistSong, type SetlistSong } from "./setlistSong.ts";
+import { stemsToAnalyse } from "./songsToAnalyse.ts";
+
+function modelOf(songs: SetlistSong[], values: Partial<SetlistProject> = {}) {
+	const settings = createProjectSettings();
+	return buildProjectModel({ name: "Tour", settings, routingConfig: null, songs, ...values });
+}
+
+function onlySong(song: Partial<SetlistSong>) {
+	return modelOf([createSetlistSong(song)]).setlist.songs[0];
+}
+
+test("a folder of stems becomes a show that can be built, in the order of the setlist", () => {
+	const songs = importSongs({
+		"/Show/1 - Weiße Nächte/Kick.wav": 200,
+		"/Show/1 - Weiße Nächte/Bläser.wav": 200,
+		"/Show/2 - Tom & Jerry_120bpm_Am/Drums.wav": 181,
+		"/Show/2 - Tom & Jerry_120bpm_Am/Klick.wav": 181,
+	});
+	const kick = {
+		tempoBpm: 93.6,
+		timeSignatureNumerator: 3,
+		timeSignatureDenominator: 4,
+		integratedLufs: -14,
+		peakDbfs: -6,
+	};
+	for (const song of songs) {
+		applySongAnalysis(song, stemsToAnalyse(song), { "/Show/1 - Weiße Nächte/Kick.wav": kick });
+	}
+	const encore = createSetlistSong({ name: "Zugabe", durationSeconds: 0.1, bpm: 60, isEmptySlot: true });
+	const project = modelOf([encore, ...songs.reverse()]);
+
+	expect(project.setlist.songs).toMatchObject([
+		{ name: "Zugabe", lengthBeats: 1, stemAssignments: [] },
+		{ name: "Tom & Jerry", bpm: 120, bpmSource: "hint", key: "Am", lengthBeats: 362 },
+		{
+			name: "Weiße Nächte",
+			bpm: 93.6,
+			timeSignature: "3/4",
+			timeSignatureSource: "audio",
+			lengthBeats: 312,
+			stemAssignments: [
+				{ originalFileName: "Bläser.wav", songName: "Weiße Nächte", volumeDbSource: "auto" },
+				{ originalFileName: "Kick.wav", assignedStemSlot: "Drums", volumeDb: -2, volumeDbSource: "auto" },
+			],
+		},
+	]);
+	const plan = buildPlanFromProject(project);
+	expect(plan.blockers).toEqual([]);
+	expect(plan.songs.map(({ songName }) => songName)).toEqual(["Zugabe", "Tom & Jerry", "Weiße Nächte"]);
+	expect(plan.stemPlacements.map(({ clipName }) => clipName)).toEqual(["Drums", "Bläser", "Kick"]);
+	expect(loudnessSourcesBySongId([encore, ...songs])).toEqual({ [songs[1]?.id ?? ""]: -14 });
+});
+
+test("what the user chose for a song and its sections reaches the build", () => {
+	const sections = [0, 30.04].map((startSeconds) => ({
+		name: "Part",
+		startSeconds,
+		endSeconds: startSeconds + 30,
+		confidence: 1,
+	}));
+	const song = onlySong({
+		sections,
+		key: "C Min",
+		keySource: "user",
+		timeSignatureSource: "user",
+		click: { countIn: "2" },
+		placementGapBars: 0,
+		sectionLoops: { "0": 4, "7": 2 },
+		sectionCueLeads: { "1": "four_bars" },
+		midiScenes: { cortex: { "1": 3 } },
+	});
+	expect(song).toMatchObject({
+		keySource: "user",
+		timeSignature: "4/4",
+		timeSignatureSource: "user",
+		click: { enabled: true, noteValue: "1/4", sound: "Sidestick", countIn: "2" },
+		introCue: true,
+		placementGapBars: 0,
+		sectionLoops: { "0.0": 4 },
+		sectionCueLeads: { "30.0": "four_bars" },
+		sectionPause: {},
+		midiScenes: { cortex: { "30.0": 3 } },
+	});
+	expect(onlySong({ introCue: false })).toMatchObject({ introCue: false, placementGapBars: null });
+});
+
+test("the project's settings become the build's", () => {
+	const device = { id: "d1", name: "Cortex", port: "", channel: 0, profileId: "quad_cortex", cc: 200 };
+	const settings = createProjectSettings({
+		songGapBars: 0,
+		warp: true,
+		autoMixStems: null,
+		midiDevices: [{ ...device, sceneNames: ["Clean"] }],
+	});
+	const project = modelOf([], { settings });
+	expect(project.settings).toBe(settings);
+	expect(project.buildSettings).toEqual({
+		mode: "template_copy",
+		experimentalAlsWriteEnabled: false,
+		enableAudioEngine: true,
+		timelineGapBars: 0,
+		warpEnabled: true,
+		ableSet: false,
+		deepSections: false,
+		autoMixStems: true,
+		midiEnabled: false,
+		midiDevices: [{ ...device, channel: 1, cc: 127 }],
+	});
+});

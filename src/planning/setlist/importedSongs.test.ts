@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import { importSongs } from "../../../test/importedSongs.ts";
+import { planImportMerge } from "./importedSongs.ts";
+import { createSetlistSong } from "./setlistSong.ts";
+
+test("songs have their title as written, their music, and what click and names tell of them", () => {
+	const songs = importSongs({
+		"/Show/Timecode.wav": 3600,
+		"/Show/10 - Weiße Nächte (92 BPM)/Klick.wav": 203,
+		"/Show/10 - Weiße Nächte (92 BPM)/Schlagzeug.wav": 200,
+		"/Show/10 - Weiße Nächte (92 BPM)/Chor.wav": 201.5,
+		"/Show/2 - Tom & Jerry/Tom & Jerry_Am_Kick.wav": 181,
+		"/Show/2 - Tom & Jerry/Tom & Jerry_Am_Pads.wav": 181,
+		"/Show/2 - Tom & Jerry/notes.txt": 0,
+		"/Show/3 - Ansagen/Klick.wav": 10,
+	});
+	const music = songs.map(({ stems, ...song }) => ({
+		...song,
+		stems: stems.map(({ fileName, role }) => `${fileName}: ${role}`),
+	}));
+	expect(music).toMatchObject([
+		{
+			name: "Tom & Jerry",
+			durationSeconds: 181,
+			bpmHint: null,
+			keyHint: "Am",
+			groupConfidence: "green",
+			stems: ["Tom & Jerry_Am_Kick.wav: Drums", "Tom & Jerry_Am_Pads.wav: Keys"],
+		},
+		{
+			name: "Weiße Nächte",
+			durationSeconds: 203,
+			bpm: null,
+			bpmHint: 92,
+			groupConfidence: "yellow",
+			groupHints: [{ code: "length_outlier" }],
+			stems: ["Chor.wav: Backing Vocals", "Schlagzeug.wav: Drums"],
+		},
+	]);
+});
+
+test("an import fills an empty setlist and leaves the songs of any other as they are", () => {
+	const [old, added] = [createSetlistSong({ bpm: 97 }), createSetlistSong()];
+	const ready = { phase: "ready", analysisMode: "auto" } as const;
+	const merge = (existingSongs: (typeof old)[], incomingSongs: (typeof old)[]) =>
+		planImportMerge({ existingSongs, incomingSongs, ...ready });
+	expect(merge([old], [])).toEqual({ action: "none" });
+	expect(merge([old], [added])).toEqual({ action: "append", songs: [old, added], ...ready });
+	expect(merge([], [added])).toEqual({
+		action: "replace",
+		songs: [added],
+		phase: "imported",
+		analysisMode: null,
+	});
+});

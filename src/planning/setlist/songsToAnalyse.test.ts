@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { type AnalysisScope, songsToAnalyse, stemsToAnalyse } from "./songsToAnalyse.ts";
+
+function stem(role: string, fileName = `${role}.wav`): SetlistStem {
+	return { id: role, fileName, path: `/stems/${fileName}`, role };
+}
+
+test("the engine hears the music of a song, and first what carries the tempo", () => {
+	const stems = ["Keys", "Guide Vocals", "Bass", "Click", "Drums", "LTC", "Instrumental"].map((role) =>
+		stem(role),
+	);
+	const others = [stem("FX", "Kick.wav.asd"), { ...stem("Misc"), path: "" }];
+	const heard = stemsToAnalyse({ stems: [...stems, ...others] });
+	expect(heard.map(({ role }) => role)).toEqual(["Drums", "Instrumental", "Bass", "Keys"]);
+});
+
+const SONGS = [
+	createSetlistSong({ id: "measured", bpm: 120, bpmSource: "audio", stems: [stem("Drums")] }),
+	createSetlistSong({ id: "guessed", bpm: 120, bpmSource: "hint", stems: [stem("Drums")] }),
+	createSetlistSong({ id: "slot" }),
+	createSetlistSong({ id: "guide", stems: [stem("Guide Vocals")] }),
+];
+
+test.each<[string, AnalysisScope, string[]]>([
+	["all songs", {}, ["measured", "guessed", "slot", "guide"]],
+	["new songs", { onlyUnanalyzed: true }, ["guessed"]],
+	["chosen songs", { songIds: ["guide", "measured"] }, ["measured"]],
+])("%s are analysed", (_, scope, ids) => {
+	expect(songsToAnalyse(SONGS, scope).map(({ id }) => id)).toEqual(ids);
+});
