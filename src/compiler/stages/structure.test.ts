@@ -7,9 +7,7 @@ const rack = "<AudioEffectGroupDevice><PluginDevice></PluginDevice></AudioEffect
 const locators = '<Locators><Locators><Locator Id="1"><Time Value="4" /></Locator></Locators></Locators>';
 const masterMeter =
 	'<TimeSignature><LomId Value="0" /><Manual Value="201" /><AutomationTarget Id="9" /></TimeSignature>';
-const output = (target: string, upperLine: string) =>
-	`<AudioOutputRouting><Target Value="${target}" /><UpperDisplayString Value="${upperLine}" />` +
-	'<LowerDisplayString Value="" /></AudioOutputRouting>';
+const output = (target: string) => `<AudioOutputRouting><Target Value="${target}" /></AudioOutputRouting>`;
 
 const makeSet = (clips: string, devices: string, envelopes: string, routing: string, marks: string) =>
 	'<LiveSet><Tracks><GroupTrack Id="2"><EffectiveName Value="SOUNDCHECK" /><TrackGroupId Value="-1" />' +
@@ -17,7 +15,7 @@ const makeSet = (clips: string, devices: string, envelopes: string, routing: str
 	`<Events>${clips}</Events><Devices>${devices}</Devices></AudioTrack></Tracks>` +
 	`<Envelopes>${envelopes}</Envelopes>${masterMeter}${marks}</LiveSet>`;
 
-const elsewhere = output("AudioOut/Track.70/TrackIn", "Bus");
+const elsewhere = output("AudioOut/Track.70/TrackIn");
 const reference = makeSet(clip, rack, envelope, elsewhere, locators);
 const noLocators = "<Locators><Locators></Locators></Locators>";
 
@@ -48,6 +46,6 @@ test("a clean set keeps groups, tracks and routing, and no devices or automation
 
 test("a repaired set plays every track into its group", () => {
 	const { xml, report } = compileStructure("structure_repair", reference, {});
-	expect(xml).toContain(output("AudioOut/GroupTrack", "Group"));
+	expect(xml).toContain(output("AudioOut/GroupTrack"));
 	expect(report).toMatchObject({ resetRoutingCount: 1, resetSendCount: 0, removedInvalidReferenceCount: 1 });
 });

@@ -15,14 +15,13 @@ import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structur
 /** One thing that goes; each works on the text that the one before it left. */
 type Removal = (xml: string, options: CompileOptions) => EditedSet;
 
-/** Where a new track's signals come from and go to: target and the two lines that Live shows. */
-const NEW_TRACK_ROUTINGS = {
-	AudioInputRouting: ["AudioIn/External/S0", "Ext. In", "1/2"],
-	AudioOutputRouting: ["AudioOut/Main", "Main", ""],
-	MidiInputRouting: ["MidiIn/External.All/-1", "Ext: All Ins", ""],
-	MidiOutputRouting: ["MidiOut/None", "None", ""],
-} as const;
-const GROUP_OUTPUT = ["AudioOut/GroupTrack", "Group", ""] as const;
+/** Live writes the names beside these targets itself when it opens the set. */
+const PLAIN_ROUTINGS = new Map([
+	["AudioInputRouting", "AudioIn/None"],
+	["AudioOutputRouting", "AudioOut/Main"],
+	["MidiInputRouting", "MidiIn/External.All/-1"],
+	["MidiOutputRouting", "MidiOut/None"],
+]);
 
 /** The lowest level of a send. */
 const SILENCE = 0.0003162277571;
@@ -105,13 +104,12 @@ function resetRouting(xml: string): EditedSet {
 	const sends: TextEdit[] = [];
 	for (const { xml: track, start: offset } of collectTopLevelTracks(devices.xml)) {
 		const isInGroup = (readTrackGroupId(track) ?? -1) !== -1;
-		const targets = { ...NEW_TRACK_ROUTINGS, ...(isInGroup && { AudioOutputRouting: GROUP_OUTPUT }) };
-		for (const [name, [target, upperLine, lowerLine]] of Object.entries(targets)) {
+		for (const [name, plainTarget] of PLAIN_ROUTINGS) {
 			const routing = findTagBlock(track, name);
-			if (!routing) continue;
-			const retargeted = writeAttrValue(routing.content, "Target", target);
-			const labelled = writeAttrValue(retargeted, "UpperDisplayString", upperLine);
-			routings.push(replaceBlock(routing, offset, writeAttrValue(labelled, "LowerDisplayString", lowerLine)));
+			const target = isInGroup && name === "AudioOutputRouting" ? "AudioOut/GroupTrack" : plainTarget;
+			if (routing) {
+				routings.push(replaceBlock(routing, offset, writeAttrValue(routing.content, "Target", target)));
+			}
 		}
 		for (const send of findTagBlocks(track, "TrackSendHolder")) {
 			sends.push(replaceBlock(send, offset, writeAttrValue(send.content, "Manual", SILENCE)));
