@@ -29,21 +29,13 @@ export interface CueClickNoteMaps {
 	cueById: Words;
 }
 
-/** Where a rack file is missing, the set may still hold the rack of an earlier export, which plays these. */
-const CLICK_NOTES = { up: 36, down: 37, eighth: 38 };
-const COUNTIN_NOTES = [
-	["repeat", 56],
-	["2", 57],
-	["3", 58],
-	["4", 59],
+/** The sounds of the count, their words and their notes in the racks that GigLoom ships. */
+const COUNT_PADS = [
+	["REPEAT", "repeat", 56],
+	["TWO", "2", 57],
+	["THREE", "3", 58],
+	["FOUR", "4", 59],
 ] as const;
-
-const COUNT_SOUNDS = new Map([
-	["REPEAT", "repeat"],
-	["TWO", "2"],
-	["THREE", "3"],
-	["FOUR", "4"],
-]);
 
 /** A clip on its way, in beats of the arrangement. */
 interface CueClip {
@@ -54,7 +46,7 @@ interface CueClip {
 	notes: CueNote[];
 }
 
-export interface CueClickOptions {
+export interface CuePlanOptions {
 	songs: readonly SongPlace[];
 	songsById: ReadonlyMap<string, SongModel>;
 	noteMaps: CueClickNoteMaps;
@@ -63,7 +55,7 @@ export interface CueClickOptions {
 }
 
 /** Every click, count and cue of the show: one clip for each song on each track that has something to play. */
-export function planCueClickClips(options: CueClickOptions): Record<CueTrack, PlannedMidiClip[]> {
+export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, PlannedMidiClip[]> {
 	const plans = options.songs.map((place, index) => planSong(place, options.songs[index + 1], options));
 	const clipsOf = (track: CueTrack) =>
 		takeTurns(plans.map((plan) => plan[track]).filter(hasNotes)).map(makeClip);
@@ -77,7 +69,7 @@ export function planCueClickClips(options: CueClickOptions): Record<CueTrack, Pl
 function planSong(
 	place: SongPlace,
 	next: SongPlace | undefined,
-	{ songsById, noteMaps: { click, countin, cueById }, ableSet }: CueClickOptions,
+	{ songsById, noteMaps: { click, countin, cueById }, ableSet }: CuePlanOptions,
 ): Record<CueTrack, CueClip> {
 	const { title, startBeat, contentStartBeat, endBeat } = place;
 	const song = createCuePlanSong(place, songsById.get(place.songId));
@@ -120,22 +112,15 @@ const hasNotes = ({ notes }: CueClip) => notes.length > 0;
  * next one starts, which takes over the notes behind that point.
  */
 function takeTurns(clips: readonly CueClip[]): CueClip[] {
-	const turns: CueClip[] = [];
-	for (const clip of clips.toSorted((a, b) => a.startBeat - b.startBeat)) {
-		const last = turns.at(-1);
-		if (!last || last.endBeat <= clip.startBeat) {
-			turns.push(clip);
-			continue;
-		}
-		const { startBeat } = clip;
-		const takenOver = last.notes.filter(({ beat }) => beat >= startBeat);
-		turns.splice(
-			-1,
-			1,
-			{ ...last, endBeat: startBeat, notes: last.notes.filter(({ beat }) => beat < startBeat) },
-			{ ...clip, endBeat: Math.max(clip.endBeat, last.endBeat), notes: [...clip.notes, ...takenOver] },
-		);
-	}
+	const inOrder = clips.toSorted((a, b) => a.startBeat - b.startBeat);
+	const allNotes = inOrder.flatMap(({ notes }) => notes);
+	let lastEnd = 0;
+	const turns = inOrder.map((clip, index) => {
+		const nextStart = inOrder[index + 1]?.startBeat ?? Number.POSITIVE_INFINITY;
+		lastEnd = Math.max(lastEnd, clip.endBeat);
+		const notes = allNotes.filter(({ beat }) => beat >= clip.startBeat && beat < nextStart);
+		return { ...clip, endBeat: Math.min(lastEnd, nextStart), notes };
+	});
 	return turns.filter(hasNotes);
 }
 
@@ -158,22 +143,22 @@ function makeClip({ name, color, startBeat, endBeat, notes }: CueClip): PlannedM
 	};
 }
 
-/** Reads from the racks which note plays which sound, by the name of the sound's file without its ending. */
+/**
+ * Reads from the racks which note plays which sound, by the name of the sound's file without its ending. For
+ * a click or count rack that is missing, the set may still hold the one of an earlier export.
+ */
 export function buildCueClickNoteMaps(racksByTrack: ReadonlyMap<string, string>): CueClickNoteMaps {
-	const sounds = (track: CueTrack) => readPads(racksByTrack.get(track) ?? "");
-	const click = sounds(CLICK_TRACK);
-	const counts = Array.from(
-		sounds(COUNTIN_TRACK),
-		([sound, note]) => [COUNT_SOUNDS.get(sound) ?? sound, note] as const,
-	);
+	const padsOf = (track: CueTrack) => readPads(racksByTrack.get(track) ?? "");
+	const clicks = padsOf(CLICK_TRACK);
+	const counts = padsOf(COUNTIN_TRACK);
 	return {
 		click: {
-			up: click.get("Brix Click up") ?? CLICK_NOTES.up,
-			down: click.get("Brix Click down") ?? CLICK_NOTES.down,
-			eighth: click.get("click 8th") ?? CLICK_NOTES.eighth,
+			up: clicks.get("Brix Click up") ?? 36,
+			down: clicks.get("Brix Click down") ?? 37,
+			eighth: clicks.get("click 8th") ?? 38,
 		},
-		countin: new Map([...COUNTIN_NOTES, ...counts]),
-		cueById: new Map(Array.from(sounds(CUE_TRACK), ([sound, note]) => [cueIdOf(sound), note])),
+		countin: new Map(COUNT_PADS.map(([sound, word, note]) => [word, counts.get(sound) ?? note])),
+		cueById: new Map(Array.from(padsOf(CUE_TRACK), ([sound, note]) => [cueIdOf(sound), note])),
 	};
 }
 

@@ -64,7 +64,7 @@ export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGr
 	return { barBeats, pulseBeats, pulsesPerBar: Math.max(1, Math.round(barBeats / pulseBeats)), isCompound };
 }
 
-/** Where the locators of the sections stand too, and always on the click. */
+/** Each section lies where its locator stands, and always on a click. */
 function placeSections(
 	place: SongPlace,
 	settings: Partial<SongModel>,

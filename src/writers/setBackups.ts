@@ -1,0 +1,14 @@
+import { constants, copyFileSync, mkdirSync } from "node:fs";
+import { basename, join } from "node:path";
+
+/** Keeps the set as it is now, with all that the user did to it in Live, in the project's "Backups". */
+export function backUpSet(projectPath: string, alsPath: string): string {
+	const now = new Date();
+	const localTime = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString();
+	const date = localTime.slice(0, -1).replace("T", " ").replaceAll(":", ".");
+	const folder = join(projectPath, "Backups");
+	const backup = join(folder, `${basename(alsPath, ".als")} ${date}.als`);
+	mkdirSync(folder, { recursive: true });
+	copyFileSync(alsPath, backup, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+	return backup;
+}
