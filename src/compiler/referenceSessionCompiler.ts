@@ -90,16 +90,8 @@ export function compileReferenceSession(request: CompileRequest): ReferenceCompi
 
 	const report = { ...emptyReport, ...result.report };
 	if ("failureCode" in result) return finish({ ...report, failureCode: result.failureCode });
-	const { projectName } = options;
-	return finish(
-		finishStage(result.xml, report, {
-			referenceAlsPath,
-			projectAlsPath,
-			defaultAlsPath,
-			projectName,
-			sets,
-		}),
-	);
+	const places = { referenceAlsPath, projectAlsPath, defaultAlsPath, projectName: options.projectName, sets };
+	return finish(finishStage(result.xml, report, places));
 }
 
 function requestedPlans({ options = {}, ...plans }: CompileRequest): CompilePlans {

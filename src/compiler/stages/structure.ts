@@ -93,8 +93,8 @@ function removeSoundcheck(xml: string, { mvpMode = false }: CompileOptions): Edi
 }
 
 function removeTiming(xml: string): EditedSet {
-	const { xml: cleared, ...report } = clearTimeSignatureAndTempo(xml);
-	return { xml: cleared, report };
+	const { xml: cleared, ...counts } = clearTimeSignatureAndTempo(xml);
+	return { xml: cleared, report: { ...counts, insertedProjectTimeSignatureCount: 1 } };
 }
 
 /** Nothing is left out: Live refuses tracks without their routings and sends. */
