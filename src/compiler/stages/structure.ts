@@ -15,7 +15,7 @@ import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structur
 /** One thing that goes; each works on the text that the one before it left. */
 type Removal = (xml: string, options: CompileOptions) => EditedSet;
 
-/** Live writes the names beside these targets itself when it opens the set. */
+/** The names that stand beside a target are labels only. */
 const PLAIN_ROUTINGS = new Map([
 	["AudioInputRouting", "AudioIn/None"],
 	["AudioOutputRouting", "AudioOut/Main"],
