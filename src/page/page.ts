@@ -1,33 +1,117 @@
-import { html, render } from "lit-html";
-import type { GigLoom } from "../main/bridge.ts";
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { exportDialog } from "./exportDialog.ts";
+import { statusBar, statusPopover } from "./exportStatus.ts";
+import { icon } from "./helpers/controls.ts";
+import { allOpenGroupHints, dismissGroupHints } from "./helpers/groupingHints.ts";
+import { mainPane } from "./mainPane.ts";
+import { navigateSongList } from "./setlistCommands.ts";
+import { sidebar } from "./sidebar.ts";
+import { startDialog } from "./startDialog.ts";
+import { type PageState, state, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
 
-/** Stands in for the page: audio files that are chosen or dropped can be heard. */
-function draw(gigLoom: GigLoom, paths: string[] = []): void {
-	const show = async (chosen: string[]) => {
-		await gigLoom.registerMediaPaths(chosen);
-		draw(gigLoom, chosen);
-	};
-	const drop = async (event: DragEvent) => {
-		event.preventDefault();
-		show(await Promise.all([...(event.dataTransfer?.files ?? [])].map(gigLoom.getPathForFile)));
-	};
-	const player = (path: string) =>
-		html`<p>${path}</p><audio controls src=${gigLoom.getStemMediaUrl(path)}></audio>`;
-	render(
-		html`
-			<div class="window" @dragover=${(event: Event) => event.preventDefault()} @drop=${drop}>
-				<header class="titlebar soft">GigLoom</header>
-				<aside class="sidebar">
-					<button class="button" @click=${async () => show(await gigLoom.selectFiles())}>Choose files</button>
-					<button class="button" @click=${async () => show([(await gigLoom.selectFolder()) ?? ""])}>
-						Choose folder
-					</button>
-				</aside>
-				<section class="pane">${paths.map(player)}</section>
+/**
+ * The whole page is this one template of the state, drawn again after every change. A view is a function
+ * from the state to its part of the page, in a file of its own; its events call commands, and commands
+ * change the state through the store. What a view or command has to decide is a function without a page.
+ */
+function page(state: PageState): TemplateResult {
+	const dialog = openDialog(state);
+	return html`
+		<div class="window">
+			<div style="display: contents" ?inert=${dialog !== nothing}>
+				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${statusBar(state)}
+				${hintBar()} ${statusPopover(state)}
 			</div>
-		`,
-		document.querySelector("main") ?? document.body,
-	);
+			${dialog === nothing ? nothing : html`<div class="overlay">${dialog}</div>`}
+		</div>
+	`;
 }
 
-if (window.gigLoom) draw(window.gigLoom);
+function openDialog(state: PageState): TemplateResult | typeof nothing {
+	if (state.newProject.open) return startDialog(state);
+	return state.export.status === "idle" ? nothing : exportDialog(state);
+}
+
+const SAVE_TEXTS = {
+	saving: "save.status.saving",
+	saved: "save.status.saved",
+	error: "save.status.error",
+} as const;
+
+function titleBar({ project, saveStatus, appVersion }: PageState): TemplateResult {
+	return html`
+		<header class="titlebar soft" title=${appVersion ? `GigLoom ${appVersion}` : nothing}>
+			GigLoom — <b>${project.name}</b>
+			${
+				saveStatus &&
+				html`<span style=${saveStatus === "error" ? "color: var(--bad)" : nothing}>${t(SAVE_TEXTS[saveStatus])}</span>`
+			}
+		</header>
+	`;
+}
+
+function hintBar(): TemplateResult | typeof nothing {
+	const hints = allOpenGroupHints();
+	if (hints.length === 0) return nothing;
+	return html`
+		<div class="popover start">
+			<header class="group">
+				${icon("warn", { tone: "warn" })}<b class="what">${t("grouphints.title")}</b>
+				<button class="button" @click=${() => dismissGroupHints(hints)}>${t("grouphints.allSeen")}</button>
+			</header>
+			${hints.map(
+				(hint) => html`
+					<div class="row">
+						<p class="what">${hint.text}</p>
+						<button class="button" @click=${() => dismissGroupHints([hint])}>${t("grouphints.seen")}</button>
+					</div>
+				`,
+			)}
+		</div>
+	`;
+}
+
+let isDrawing = false;
+let isOutdated = false;
+
+/** A field that disappears while it is drawn stores its entry, which would start the next drawing inside. */
+export function renderAll(): void {
+	isOutdated = true;
+	if (isDrawing) return;
+	isDrawing = true;
+	try {
+		while (isOutdated) {
+			isOutdated = false;
+			render(page(state), document.body);
+		}
+	} finally {
+		isDrawing = false;
+	}
+}
+
+export function bindPage(): void {
+	document.addEventListener("keydown", moveThroughSetlist);
+	document.addEventListener("click", ({ target }) => {
+		const isInside = target instanceof Element && target.closest(".status, #export-status");
+		if (state.statusOpen && !isInside) update({ statusOpen: false });
+	});
+	// A file that misses the setlist must not replace the page.
+	for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
+}
+
+function moveThroughSetlist(event: KeyboardEvent): void {
+	const delta = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
+	const isFree = state.phase === "ready" && state.songs.length > 0 && openDialog(state) === nothing;
+	if (delta === 0 || !isFree || isTypingTarget(event.target)) return;
+	event.preventDefault();
+	navigateSongList(delta);
+	document.querySelector('.song[aria-current="true"]')?.scrollIntoView({ block: "nearest" });
+}
+
+/** Arrow keys belong to it while it has the focus. */
+function isTypingTarget(target: EventTarget | null): boolean {
+	return (
+		target instanceof HTMLElement && (target.matches("input, textarea, select") || target.isContentEditable)
+	);
+}

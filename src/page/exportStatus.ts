@@ -1,0 +1,101 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
+import { startExport } from "./exportFlow.ts";
+import { icon } from "./helpers/controls.ts";
+import { routingRows } from "./helpers/routing.ts";
+import { type PageState, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
+
+/** "red": an export is impossible. There is no green: the settings are always worth a look. */
+export interface ExportStatus {
+	level: "red" | "yellow";
+	label: string;
+	items: string[];
+}
+
+type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig">;
+
+const TONES = { red: "bad", yellow: "warn" };
+
+export function computeStatus({ songs, analysisMode, routingConfig }: StatusFields): ExportStatus {
+	if (songs.length === 0) return impossible(t("status.addSongs"));
+	if (!analysisMode) return impossible(t("status.chooseMode"));
+	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
+	const incomplete = songs.filter((song) => missingValues(song).length > 0);
+	if (incomplete.length > 0) {
+		return impossible(
+			...incomplete.map((song) =>
+				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
+			),
+		);
+	}
+	return { level: "yellow", label: t("status.exportWithHints"), items: [t("status.checkSettings")] };
+}
+
+/** What a song needs before it can have its place in the show, by name. */
+export function missingValues({ bpm, durationSeconds }: SetlistSong): string[] {
+	return [
+		...((bpm ?? 0) > 0 ? [] : [t("status.missing.bpm")]),
+		...(durationSeconds > 0 ? [] : [t("status.missing.dur")]),
+	];
+}
+
+function impossible(...items: string[]): ExportStatus {
+	return { level: "red", label: t("status.exportImpossible"), items };
+}
+
+export function statusBar(state: PageState): TemplateResult {
+	const { level, label, items } = computeStatus(state);
+	return html`
+		<footer class="group statusbar">
+			<button
+				class="status"
+				style="--tone: var(--${TONES[level]})"
+				title="Export-Status"
+				aria-expanded=${state.statusOpen}
+				@click=${() => update({ statusOpen: !state.statusOpen })}
+			>
+				<i class="dot"></i>
+				<span><b>${label}</b> · ${t("status.openCount", { n: items.length })}</span>
+			</button>
+		</footer>
+	`;
+}
+
+/** Its heading, button and legend are German in both languages. */
+export function statusPopover(state: PageState): TemplateResult | typeof nothing {
+	if (!state.statusOpen) return nothing;
+	const { level, label, items } = computeStatus(state);
+	const tone = `--tone: var(--${TONES[level]})`;
+	const tag = level === "red" ? t("status.critical") : t("status.optional");
+	return html`
+		<div class="popover" id="export-status">
+			<header class="group">
+				<i class="dot" style=${tone}></i>
+				<b class="what">${label} · ${t("status.openCount", { n: items.length })}</b>
+				<button class="button quiet square" aria-label=${t("common.close")} @click=${closeStatus}>
+					${icon("close")}
+				</button>
+			</header>
+			<p class="note">Was noch zu tun ist</p>
+			<div>
+				${items.map(
+					(item) => html`
+						<p class="row slim"><span class="what">${item}</span><span class="badge" style=${tone}>${tag}</span></p>
+					`,
+				)}
+			</div>
+			<button class="button primary" ?disabled=${level === "red"} @click=${startExport}>
+				Ableton-Projekt erstellen
+			</button>
+			<p class="note">
+				<i class="dot" style="--tone: var(--bad)"></i> kritisch ·
+				<i class="dot" style="--tone: var(--warn)"></i> optional
+			</p>
+		</div>
+	`;
+}
+
+function closeStatus(): void {
+	update({ statusOpen: false });
+}

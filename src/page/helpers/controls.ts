@@ -1,0 +1,63 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+
+/** A symbol of index.html. The tone is a colour with a meaning: "warn", "drums". */
+export function icon(name: string, { tone = "", large = false } = {}): TemplateResult {
+	return html`<svg
+		class=${large ? "icon large" : "icon"}
+		style=${tone ? `--tone: var(--${tone})` : nothing}
+		aria-hidden="true"
+	><use href="#i-${name}"></use></svg>`;
+}
+
+/** A click on the row's label switches it too. */
+export function switchButton(isOn: boolean, toggle: () => void): TemplateResult {
+	return html`<button class="switch" role="switch" aria-checked=${isOn} @click=${toggle}></button>`;
+}
+
+export function picker<Option extends string>({
+	options,
+	value,
+	choose,
+	format = (option) => option,
+	label,
+}: {
+	options: readonly Option[];
+	value: string;
+	choose: (option: Option) => void;
+	format?: (option: Option) => string;
+	/** Where no label stands around it. */
+	label?: string;
+}): TemplateResult {
+	const onChange = ({ currentTarget }: Event) => {
+		const chosen = currentTarget instanceof HTMLSelectElement && options[currentTarget.selectedIndex];
+		if (chosen) choose(chosen);
+	};
+	return html`
+		<select class="picker" aria-label=${label ?? nothing} @change=${onChange}>
+			${options.map((option) => html`<option .selected=${option === value}>${format(option)}</option>`)}
+		</select>
+	`;
+}
+
+/**
+ * For a field's `@change`: stores the entry and writes back what is stored now, which may be another value
+ * ("12" becomes 20) or the old one.
+ */
+export function onEntry(store: (entry: string) => void, stored: () => string | number | null) {
+	return ({ currentTarget }: Event): void => {
+		if (!(currentTarget instanceof HTMLInputElement)) return;
+		store(currentTarget.value);
+		currentTarget.value = String(stored() ?? "");
+	};
+}
+
+/** An empty page: one sign, one sentence. */
+export function blankPage(sign: string, title: string, text: string): TemplateResult {
+	return html`
+		<div class="blank">
+			${icon(sign, { large: true })}
+			<h1 class="title">${title}</h1>
+			<p class="soft">${text}</p>
+		</div>
+	`;
+}

@@ -1,0 +1,65 @@
+import { html, type TemplateResult } from "lit-html";
+import { createRef, ref } from "lit-html/directives/ref.js";
+import { blankPage, icon } from "./helpers/controls.ts";
+import { overview } from "./overview.ts";
+import { chooseManual } from "./setlistCommands.ts";
+import { songDetail } from "./song/songDetail.ts";
+import { chooseAnalyse } from "./songAnalysis.ts";
+import type { AnalysisProgress, PageState } from "./store.ts";
+import { t } from "./texts/texts.ts";
+
+export function mainPane(state: PageState): TemplateResult {
+	return html`<main class="pane">${pageOfPhase(state)}</main>`;
+}
+
+function pageOfPhase(state: PageState): TemplateResult {
+	switch (state.phase) {
+		case "empty":
+			return blankPage("note", t("empty.title"), t("empty.sub"));
+		case "imported":
+			return choicePage();
+		case "analyzing":
+			return analysisPage(state.progress);
+		case "ready": {
+			const song = state.songs.find(({ id }) => id === state.activeSongId);
+			return song ? songDetail(song, state) : overview(state);
+		}
+	}
+}
+
+const deepAnalysis = createRef<HTMLInputElement>();
+
+function choicePage(): TemplateResult {
+	const [question, rest] = t("choice.title").split("\n");
+	return html`
+		<div class="blank">
+			<h1 class="title">${question}<br>${rest}</h1>
+			<p class="soft">${t("choice.sub")}</p>
+			<div class="panels">
+				<button class="pad primary" @click=${() => chooseAnalyse(deepAnalysis.value?.checked)}>
+					${icon("spark", { large: true })}
+					<b>${t("choice.analyse.ttl")}</b><span>${t("choice.analyse.ds")}</span>
+				</button>
+				<button class="pad" @click=${chooseManual}>
+					${icon("pencil", { large: true })}
+					<b>${t("choice.manual.ttl")}</b><span>${t("choice.manual.ds")}</span>
+				</button>
+			</div>
+			<label class="group">
+				<input type="checkbox" ${ref(deepAnalysis)}><span>${t("choice.deep.label")}</span>
+			</label>
+		</div>
+	`;
+}
+
+function analysisPage({ current, total, label, barPercent, dots }: AnalysisProgress): TemplateResult {
+	const songs = total > 0 ? t("analyzing.songs", { n: total }) : t("analyzing.audio");
+	return html`
+		<div class="blank">
+			<p class="facts soft">${t("analyzing.title")}</p>
+			<h1 class="title">${label ? label + ".".repeat(dots) : songs}</h1>
+			<div class="progress" style="--done: ${barPercent / 100}"></div>
+			<p class="facts soft"><b>${Math.min(current + 1, total)}</b> / ${total}</p>
+		</div>
+	`;
+}

@@ -1,0 +1,104 @@
+import { html, nothing, render } from "lit-html";
+import { isRecord } from "../core/isRecord.ts";
+import { gigLoom } from "./bridge.ts";
+import { icon } from "./helpers/controls.ts";
+import { type AnalysisErrorReport, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
+
+export type NoticeLevel = "error" | "success" | "info";
+
+export interface ErrorNotice {
+	title: string;
+	message: string;
+	detail: string | null;
+}
+
+const LEVELS = {
+	error: { sign: "warn", tone: "bad" },
+	success: { sign: "check", tone: "good" },
+	info: { sign: "info", tone: "accent-text" },
+};
+
+let bar: HTMLElement | null = null;
+
+/**
+ * One bar below everything, for what must not be missed. It stays until the user closes it or the next
+ * notice comes, and is drawn apart from the page, so that it still shows when the page cannot be drawn.
+ */
+export function showNotice(
+	level: NoticeLevel,
+	title: string,
+	message = "",
+	detail: string | null = null,
+): void {
+	draw(level, { title, message, detail }, false);
+}
+
+export function hideNotice(): void {
+	if (bar) render(nothing, bar);
+}
+
+export function reportAnalysisError(report: AnalysisErrorReport): void {
+	update({ analysisError: report });
+	const { title, message, detail } = analysisErrorNotice(report);
+	showNotice("error", title, message, detail);
+}
+
+/** Failures that nothing else caught, of the page and of the main process. */
+export function showUncaughtErrors(): void {
+	const show = (title: string, error: unknown) => {
+		const notice = uncaughtErrorNotice(title, error);
+		showNotice("error", notice.title, notice.message, notice.detail);
+	};
+	addEventListener("error", ({ error, message }) => show(t("err.banner.renderer"), error ?? message));
+	addEventListener("unhandledrejection", ({ reason }) => {
+		show(t("err.banner.renderer"), reason ?? "Unhandled promise rejection");
+	});
+	gigLoom.onMainProcessError?.((error) => show(t("err.banner.main"), error));
+}
+
+export function analysisErrorNotice({ song, code, message, stderr }: AnalysisErrorReport): ErrorNotice {
+	const title = t("err.banner.analysis");
+	const place = song ? `„${song}": ` : "";
+	return {
+		title,
+		message: (place + message.trim()).trim() || title,
+		detail: stderr ?? (code ? `code: ${code}` : null),
+	};
+}
+
+export function uncaughtErrorNotice(title: string, error: unknown): ErrorNotice {
+	const { message, stack } =
+		error instanceof Error || isRecord(error) ? error : { message: error, stack: null };
+	return {
+		title,
+		message: (typeof message === "string" && message.trim()) || "unknown error",
+		detail: typeof stack === "string" ? stack : null,
+	};
+}
+
+function draw(level: NoticeLevel, { title, message, detail }: ErrorNotice, detailOpen: boolean): void {
+	const { sign, tone } = LEVELS[level];
+	const toggleDetail = () => draw(level, { title, message, detail }, !detailOpen);
+	bar ??= document.body.appendChild(document.createElement("div"));
+	render(
+		html`
+			<div class="notice group" role="alert" style="--tone: var(--${tone})">
+				${icon(sign)}
+				<p class="what"><b>${title}</b>${message && ` — ${message}`}</p>
+				${
+					detail
+						? html`<button class="button" aria-expanded=${detailOpen} @click=${toggleDetail}>
+							${t("err.banner.details")}
+						</button>`
+						: nothing
+				}
+				<button class="button quiet square" aria-label=${t("err.banner.dismiss")} @click=${hideNotice}>
+					${icon("close")}
+				</button>
+				${detailOpen ? html`<pre class="all">${detail}</pre>` : nothing}
+			</div>
+		`,
+		bar,
+	);
+}

@@ -1,0 +1,58 @@
+import { createSetlistSong, type SetlistSong } from "../planning/setlist/setlistSong.ts";
+import { clamp } from "./helpers/numbers.ts";
+import { ensureRoutingConfig } from "./helpers/routing.ts";
+import { state, update } from "./store.ts";
+
+/** Choosing the chosen song again leads back to the project. */
+export function selectSong(id: string): void {
+	if (state.phase === "ready") update({ activeSongId: id === state.activeSongId ? null : id });
+}
+
+export function navigateSongList(delta: 1 | -1): void {
+	const { songs, activeSongId } = state;
+	const last = songs.length - 1;
+	const index = songs.findIndex(({ id }) => id === activeSongId);
+	const next = index < 0 ? (delta > 0 ? 0 : last) : clamp(index + delta, 0, last);
+	update({ activeSongId: songs[next]?.id ?? null });
+}
+
+/** Puts a song where another one stands, which makes room. */
+export function moveSong(fromId: string, toId: string): void {
+	moveTo(
+		fromId,
+		state.songs.findIndex(({ id }) => id === toId),
+	);
+}
+
+export function moveSongBy(delta: 1 | -1): void {
+	const index = state.songs.findIndex(({ id }) => id === state.activeSongId);
+	moveTo(state.activeSongId, index + delta);
+}
+
+function moveTo(id: string | null, index: number): void {
+	const song = state.songs.find((candidate) => candidate.id === id);
+	if (song && state.songs[index]) {
+		update({ songs: state.songs.filter((other) => other !== song).toSpliced(index, 0, song) });
+	}
+}
+
+export function deleteSong(id: string): void {
+	update({
+		songs: state.songs.filter((song) => song.id !== id),
+		activeSongId: state.activeSongId === id ? null : state.activeSongId,
+	});
+}
+
+/** A place in the show without audio. */
+export function addEmptySlot(): void {
+	const slot = createSetlistSong({ name: "Neuer Slot", isEmptySlot: true });
+	update({ songs: [...state.songs, slot], analysisMode: state.analysisMode ?? "manual" });
+}
+
+/** Every tempo and key is entered by hand. */
+export function chooseManual(): void {
+	for (const song of state.songs)
+		Object.assign(song, { bpm: null, key: "unknown" } satisfies Partial<SetlistSong>);
+	update({ analysisMode: "manual", phase: "ready" });
+	ensureRoutingConfig();
+}

@@ -1,0 +1,150 @@
+import type { AppSettings } from "../core/appSettings.ts";
+import type { ProjectSettings } from "../core/projectModel.ts";
+import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
+import {
+	type AnalysisMode,
+	createProjectSettings,
+	type SetlistPhase,
+	type SetlistSong,
+} from "../planning/setlist/setlistSong.ts";
+import type { SongTab } from "./helpers/songVocabulary.ts";
+
+/**
+ * Everything that the page shows. Views read it, commands change it: through `update`, or in place with
+ * `emit` afterwards.
+ */
+export interface PageState {
+	phase: SetlistPhase;
+	analysisMode: AnalysisMode;
+	project: PageProject;
+	/** Null until it is needed: when the songs are ready for the first time. */
+	routingConfig: TemplateRoutingConfig | null;
+	/** In the order of the show. */
+	songs: SetlistSong[];
+	/** Null: the project is shown. */
+	activeSongId: string | null;
+	activeTab: SongTab;
+	dismissedHints: string[];
+	progress: AnalysisProgress;
+	analysisError: AnalysisErrorReport | null;
+	export: ExportState;
+	newProject: StartDialogState;
+	saveStatus: "saving" | "saved" | "error" | null;
+	/** Null until the main process has answered. */
+	appSettings: AppSettings | null;
+	appVersion: string | null;
+
+	statusOpen: boolean;
+	/** Files from outside are held over the setlist. */
+	filesOver: boolean;
+	draggedSongId: string | null;
+	/** The song under the dragged one. */
+	targetSongId: string | null;
+}
+
+export interface PageProject {
+	name: string;
+	/** The project folder. Null: nothing is saved yet. */
+	path: string | null;
+	settings: ProjectSettings;
+}
+
+export interface AnalysisProgress {
+	/** Songs that are finished. */
+	current: number;
+	total: number;
+	/** The song that is being analysed. */
+	label: string | null;
+	barPercent: number;
+	/** One to three, so that a long song is seen to go on. */
+	dots: number;
+}
+
+export interface AnalysisErrorReport {
+	song: string;
+	code: string;
+	message: string;
+	stderr: string | null;
+}
+
+export interface ExportState {
+	status: "idle" | "running" | "done" | "error";
+	stage: string | null;
+	percent: number;
+	/** Where the bar stands when the next stage starts. */
+	nextPercent: number;
+	result: ExportOutcome | null;
+	error: string | null;
+}
+
+export interface ExportOutcome {
+	projectPath: string;
+	alsPath: string;
+	/** What the user should know before the show, one sentence each. */
+	notes: string[];
+}
+
+export interface StartDialogState {
+	open: boolean;
+	name: string;
+	/** The folder in which the project folder is made. */
+	location: string | null;
+}
+
+export const IDLE_EXPORT: Readonly<ExportState> = {
+	status: "idle",
+	stage: null,
+	percent: 0,
+	nextPercent: 0,
+	result: null,
+	error: null,
+};
+
+export const state: PageState = {
+	phase: "empty",
+	analysisMode: null,
+	project: { name: "Untitled Project", path: null, settings: createProjectSettings() },
+	routingConfig: null,
+	songs: [],
+	activeSongId: null,
+	activeTab: "bpm",
+	dismissedHints: [],
+	progress: { current: 0, total: 0, label: null, barPercent: 0, dots: 1 },
+	analysisError: null,
+	export: IDLE_EXPORT,
+	newProject: { open: true, name: "Untitled Project", location: null },
+	saveStatus: null,
+	appSettings: null,
+	appVersion: null,
+	statusOpen: false,
+	filesOver: false,
+	draggedSongId: null,
+	targetSongId: null,
+};
+
+type Listener = (state: PageState) => void;
+
+const listeners = new Set<Listener>();
+
+/** Returns the function that ends the subscription. */
+export function subscribe(listener: Listener): () => void {
+	listeners.add(listener);
+	return () => listeners.delete(listener);
+}
+
+/** Shows and saves what was changed in place. */
+export function emit(): void {
+	for (const listener of listeners) {
+		try {
+			listener(state);
+		} catch (error) {
+			// To the notice bar. A view that fails must not keep the project from being saved.
+			reportError(error);
+		}
+	}
+}
+
+export function update(patch: Partial<PageState>): void {
+	Object.assign(state, patch);
+	emit();
+}

@@ -1,0 +1,42 @@
+import { DEFAULT_LANGUAGE, type Language, SUPPORTED_LANGUAGES } from "../../core/language.ts";
+import { recall } from "../helpers/storage.ts";
+import english from "./english.json";
+import german from "./german.json";
+import { MORE_TEXTS } from "./moreTexts.ts";
+
+type Texts = typeof english & (typeof MORE_TEXTS)["en"];
+type Values = Record<string, string | number>;
+export type TextKey = keyof Texts;
+
+export const LANGUAGE_KEY = "gigloom.lang";
+
+const I18N: Record<Language, Texts> = {
+	en: { ...english, ...MORE_TEXTS.en },
+	de: { ...german, ...MORE_TEXTS.de },
+};
+
+let active = SUPPORTED_LANGUAGES.find((language) => language === recall(LANGUAGE_KEY)) ?? DEFAULT_LANGUAGE;
+
+export function getLang(): Language {
+	return active;
+}
+
+export function setLang(language: Language): void {
+	active = language;
+}
+
+/** A text of the active language with its {placeholders} filled. */
+export function t(key: TextKey, values: Values = {}): string {
+	return I18N[active][key].replace(/\{(\w+)\}/g, (placeholder, name) =>
+		Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+	);
+}
+
+/** For keys that end in a code from elsewhere, which may have no text. */
+export function tExact(key: string, values?: Values): string | undefined {
+	return isTextKey(key) ? t(key, values) : undefined;
+}
+
+function isTextKey(key: string): key is TextKey {
+	return Object.hasOwn(I18N.en, key);
+}
