@@ -94,6 +94,6 @@ export function browserContentPathFor(path: string): string {
 }
 
 /** Live writes paths with "/" on every system. */
-function withSlashes(path: string): string {
+export function withSlashes(path: string): string {
 	return path.replaceAll("\\", "/");
 }

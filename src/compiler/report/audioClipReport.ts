@@ -1,3 +1,4 @@
+import type { UnassignedStem } from "../../planning/laneAssignment.ts";
 import type { PlannedAudioClip } from "../plannedAudioClips.ts";
 
 /** What the audio clips stage says of its work. */
@@ -27,6 +28,8 @@ export interface AudioClipReport {
 	/** The same by group and track: "DRUMS/Drums 1". */
 	transplantedClipTargetTrackCountsByPath: Record<string, number>;
 	clipFileRefs: ClipFileRef[];
+	/** Every stem of the show that the set does not play, also those that planning left out. */
+	stemsWithoutClip: StemWithoutClip[];
 
 	skippedClipCount: number;
 	skippedClips: SkippedAudioClip[];
@@ -89,15 +92,28 @@ export type PlannedClipSummary = {
 export interface ClipFileRef {
 	targetParentGroupName: string;
 	targetTrackPath: string;
-	songId: string | null;
+	songId: string;
 	stemId: string;
-	targetTrack: string | null;
+	targetTrack: string;
 	clipName: string;
 	filePath: string;
 	relativePath: string | null;
 	startBeat: number;
-	durationBeats: number | null;
+	durationBeats: number;
 	fileExists: true;
+}
+
+export interface StemWithoutClip {
+	stemId: string;
+	/** The song's title. */
+	song: string;
+	fileName: string;
+	reason:
+		| SkippedAudioClip["reason"]
+		| FailedAudioClip["reason"]
+		| UnassignedStem["reason"]
+		| "unsupported_file_format"
+		| "not_planned";
 }
 
 export interface SkippedAudioClip {
@@ -110,13 +126,12 @@ export interface SkippedAudioClip {
 export interface FailedAudioClip {
 	stemId: string;
 	reason:
-		| "stem_not_found"
 		| "audio_file_not_found"
 		| "failed_clip_target_track_mismatch"
 		| "failed_clip_target_track_missing"
 		| "failed_clip_target_group_mismatch"
-		| "arranger_automation_missing"
-		| "failed_audio_clip_not_persisted";
+		| "failed_clip_target_track_taken"
+		| "arranger_automation_missing";
 	filePath?: string | null;
 	role?: string;
 	targetTrack?: string | null;
@@ -187,6 +202,7 @@ export const noAudioClips: Readonly<AudioClipReport> = {
 	transplantedClipTargetTrackCounts: {},
 	transplantedClipTargetTrackCountsByPath: {},
 	clipFileRefs: [],
+	stemsWithoutClip: [],
 	skippedClipCount: 0,
 	skippedClips: [],
 	skippedReviewRequiredCount: 0,

@@ -66,8 +66,6 @@ export interface FailedMidiClip {
 		| "failed_midi_target_track_mismatch"
 		| "failed_midi_target_track_missing"
 		| "failed_midi_note_invalid"
-		| "failed_duplicate_midi_clip_id"
-		| "failed_duplicate_midi_event_id"
 		| "arranger_automation_missing";
 	targetTrack: string;
 	plannedType?: string;

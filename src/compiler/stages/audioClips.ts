@@ -1,5 +1,85 @@
-import type { StageInput, StageResult } from "../compileStage.ts";
+import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import type { SetText } from "../../live-set/openSets.ts";
+import { findTagBlock } from "../../live-set/tagBlocks.ts";
+import { applyEdits } from "../../live-set/textEdits.ts";
+import { describeAudioClipWork } from "../audioClipFindings.ts";
+import { placeAudioClips } from "../audioClipPlacement.ts";
+import { extractAudioClipDonor } from "../clipDonors.ts";
+import { type ClipPlans, findMissingPlans, hasClipPlans } from "../clipPlans.ts";
+import type { CompileReport } from "../compileReport.ts";
+import type { CompileOptions, StageInput, StageResult } from "../compileStage.ts";
+import { detectFakeTimeline } from "../fakeTimeline.ts";
+import { buildSafePlannedAudioClipsFromInputs, type PlannedAudioClip } from "../plannedAudioClips.ts";
+import { inspectReferenceVisiblePlacement } from "../referencePlacement.ts";
+import { findGateFailures } from "../stageGate.ts";
 
-export function compileAudioClips(_input: StageInput): StageResult {
-	throw new Error("The audioClips stage is not written yet.");
+/** Gives every stem of the show its clip on the track that the lane plan chose. */
+export function compileAudioClips(input: StageInput): StageResult {
+	const { set, reference, plans, options } = input;
+	if (!hasClipPlans(plans)) return refuse(findMissingPlans(plans));
+	const gateFailures = findGateFailures("audio_clips", input);
+	if (gateFailures.length > 0) return refuse(gateFailures, { manualVerifyRequired: true });
+
+	const donor = extractAudioClipDonor(reference.tracks);
+	const sideFiles = {
+		"reference-visible-placement-report.json": inspectReferenceVisiblePlacement(reference),
+		"audio-clip-template-source.xml": donor.clipXml,
+	};
+	const fakeTimeline = detectFakeTimeline(plans.timeline);
+	if (fakeTimeline.fake127TimelineDetected || fakeTimeline.fake128SpacingDetected) {
+		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline, sideFiles };
+	}
+
+	const planned = choosePlannedClips(options, plans);
+	const allocId = createIdAllocator(set.xml);
+	const placed = placeAudioClips(planned, {
+		set,
+		reference,
+		stems: plans.stemDeepAnalysis.stems,
+		warped: options.warpEnabled === true,
+		missingGuideDonorPolicy: options.missingGuideDonorPolicy ?? "defer_cue",
+		allocId,
+	});
+	return {
+		xml: writeNextPointeeId(applyEdits(set.xml, placed.edits), allocId.peekNext()),
+		report: {
+			...describeAudioClipWork({ xml: set.xml, plans, planned, placed, options }),
+			audioClipTemplateFound: true,
+			audioClipTemplateSource: donor.source,
+			selectedAudioClipTemplateTrack: donor.trackName,
+			selectedAudioClipTemplateName: donor.clipName,
+			audioClipTemplateSearchCandidates: listDonorTracks(reference),
+		},
+		sideFiles,
+	};
+}
+
+function listDonorTracks({ tracks }: SetText) {
+	return tracks
+		.filter(({ type }) => type === "AudioTrack")
+		.map(({ name = null, xml }) => {
+			const clip = findTagBlock(xml, "AudioClip")?.content;
+			return {
+				trackName: name,
+				hasAudioClip: clip !== undefined,
+				hasSampleRefInClip: clip?.includes("<SampleRef") ?? false,
+			};
+		});
+}
+
+function refuse(audioStagePrerequisiteFailures: string[], report: Partial<CompileReport> = {}): StageResult {
+	return {
+		failureCode: "failed_clip_stage_prerequisites",
+		report: { ...report, audioStagePrerequisiteFailures },
+	};
+}
+
+function choosePlannedClips(
+	{ mvpPlannedAudioClips, plannedAudioClips }: CompileOptions,
+	{ stemDeepAnalysis, laneAssignmentPlan }: ClipPlans,
+): readonly PlannedAudioClip[] {
+	const given = mvpPlannedAudioClips ?? plannedAudioClips ?? [];
+	return given.length > 0
+		? given
+		: buildSafePlannedAudioClipsFromInputs(stemDeepAnalysis, laneAssignmentPlan);
 }
