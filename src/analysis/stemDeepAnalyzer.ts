@@ -101,27 +101,36 @@ interface SongStem {
 	isOnlyStem: boolean;
 }
 
-/** Reads every WAV and AIFF stem of the project whole, on all cores. */
-export function analyzeStemsDeep(project: ProjectModel): StemDeepAnalysis {
-	const all = project.setlist.songs.flatMap((song) => {
+/**
+ * Describes every WAV and AIFF stem of the project. Who has read the files already tells what was in them, by
+ * stem id; a stem that is missing there is no part of the show.
+ */
+export function analyzeStemsDeep(
+	project: ProjectModel,
+	audioOfStems: ReadonlyMap<string, AudioMetadata> = readStems(project),
+): StemDeepAnalysis {
+	const stems: StemDeepRow[] = [];
+	const skippedStems: SkippedStem[] = [];
+	for (const song of project.setlist.songs) {
 		const isOnlyStem = song.stemAssignments.filter(isPlayable).length === 1;
-		return song.stemAssignments.map((stem): SongStem => ({ song, stem, isOnlyStem }));
-	});
-	const playable = all.filter(({ stem }) => isPlayable(stem));
-	const files = analyzeAudioMetadataBatchSync(playable.map(({ stem }) => stem.filePath));
-	const stems = playable.flatMap((songStem, index) => {
-		const file = files[index];
-		return file ? [describeStem(songStem, file)] : [];
-	});
-	const skippedStems = all
-		.filter(({ stem }) => !isPlayable(stem))
-		.map(({ song, stem }) => ({
-			stemId: stem.id,
-			songId: song.id,
-			songName: song.name,
-			fileName: stem.originalFileName,
-		}));
+		for (const stem of song.stemAssignments) {
+			const file = audioOfStems.get(stem.id);
+			if (!file) continue;
+			if (isPlayable(stem)) stems.push(describeStem({ song, stem, isOnlyStem }, file));
+			else {
+				const { id: stemId, originalFileName: fileName } = stem;
+				skippedStems.push({ stemId, songId: song.id, songName: song.name, fileName });
+			}
+		}
+	}
 	return { generatedAt: nowIso(), stemCount: stems.length, stems, skippedStems };
+}
+
+/** Reads the files whole, on all cores. */
+function readStems({ setlist }: ProjectModel): Map<string, AudioMetadata> {
+	const stems = setlist.songs.flatMap(({ stemAssignments }) => stemAssignments);
+	const files = analyzeAudioMetadataBatchSync(stems.map(({ filePath }) => filePath));
+	return new Map(files.map((file, index) => [stems[index]?.id ?? "", file]));
 }
 
 function isPlayable({ filePath }: StemAssignment): boolean {

@@ -41,10 +41,15 @@ export function createProjectFolder(
 	projectName: string,
 ): { root: string; gigLoomPath: string } {
 	const root = join(assertSafeInputPath(basePath), safePathSegment(projectName));
+	layOutProjectFolder(root);
+	return { root, gigLoomPath: join(root, "GigLoom") };
+}
+
+/** Adds what the folder lacks of a project folder; what is there stays. */
+export function layOutProjectFolder(root: string): void {
 	for (const folder of PROJECT_FOLDERS) mkdirSync(join(root, folder), { recursive: true });
 	const mark = join(root, LIVE_PROJECT_MARK);
 	if (!existsSync(mark)) writeFileSync(mark, "");
-	return { root, gigLoomPath: join(root, "GigLoom") };
 }
 
 export function writeJson(path: string, data: unknown): { ok: true; path: string } {

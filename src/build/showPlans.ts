@@ -1,0 +1,56 @@
+import {
+	buildMeterPlan,
+	buildSessionAnalysisSummary,
+	buildTempoPlan,
+	type MeterPlan,
+	type SessionAnalysisSummary,
+	type TempoPlan,
+} from "../analysis/sessionAnalysisBuilder.ts";
+import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
+import type { StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+import type { BuildSettings } from "../core/projectModel.ts";
+import { buildGoldLaneAssignmentPlan, type LaneAssignmentPlan } from "../planning/laneAssignment.ts";
+import { buildGoldLocatorPlan, type LocatorPlan } from "../planning/locatorPlan.ts";
+import { buildGoldTimeline, type TimelinePlan } from "../planning/setlistTimeline.ts";
+
+/** What the stages write into the set, as it follows from the analysis. */
+export interface ShowPlans {
+	timelinePlan: TimelinePlan;
+	laneAssignmentPlan: LaneAssignmentPlan;
+	locatorPlan: LocatorPlan;
+	meterPlan: MeterPlan;
+	tempoPlan: TempoPlan;
+	sessionAnalysisSummary: SessionAnalysisSummary;
+}
+
+export function planShow(
+	songDeepAnalysis: SongDeepAnalysis,
+	stemDeepAnalysis: StemDeepAnalysis,
+	settings: BuildSettings,
+): ShowPlans {
+	const meterPlan = buildMeterPlan(songDeepAnalysis);
+	const timelinePlan = buildGoldTimeline(songDeepAnalysis, {
+		gapBars: settings.timelineGapBars,
+		startBeat: settings.timelineStartBeat,
+		meterPlan,
+	});
+	const laneAssignmentPlan = buildGoldLaneAssignmentPlan(stemDeepAnalysis, timelinePlan, {
+		warpEnabled: settings.warpEnabled === true,
+	});
+	return {
+		timelinePlan,
+		laneAssignmentPlan,
+		locatorPlan: buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, {
+			minSectionConfidence: settings.sectionConfidenceThreshold,
+			ableSet: settings.ableSet === true,
+			sectionLocatorMode: settings.sectionLocatorMode,
+		}),
+		meterPlan,
+		tempoPlan: buildTempoPlan(songDeepAnalysis, timelinePlan),
+		sessionAnalysisSummary: buildSessionAnalysisSummary(
+			songDeepAnalysis,
+			stemDeepAnalysis,
+			laneAssignmentPlan,
+		),
+	};
+}
