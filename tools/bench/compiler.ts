@@ -1,0 +1,101 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { compileReferenceSession } from "../../src/compiler/referenceSessionCompiler.ts";
+import { createOpenSets } from "../../src/live-set/openSets.ts";
+import { packAlsXml, readAlsXml } from "../../src/live-set/setFile.ts";
+import { countTag } from "../../src/live-set/tagBlocks.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../src/templates/bundledDefaultTemplate.ts";
+import { planShow } from "../../test/plannedShow.ts";
+
+const SONGS = 40;
+const SECTIONS = 10;
+const STEMS = [
+	["drums", 5],
+	["instrumental", 5],
+	["background_vocals", 3],
+	["bass", 2],
+	["lead_vocal", 1],
+] as const;
+const STAGES = ["structure_clean", "locators", "audio_clips", "midi_clips", "automation"];
+const RUNS = 5;
+
+/** The plans of a show, with an empty file for every stem. */
+function makeShow(project: string, songCount: number) {
+	const lanes = STEMS.flatMap(([role, count]) => Array.from({ length: count }, () => role));
+	const songs = Array.from({ length: songCount }, (_, song) => ({
+		name: `Song No. ${song + 1}`,
+		bpm: 90 + (song % 50),
+		sections: Array.from({ length: SECTIONS }, (_, index) => ({
+			name: index % 2 ? "Chorus" : "Verse",
+			startSeconds: index * 20,
+			endSeconds: (index + 1) * 20,
+			confidence: 1,
+			source: "user",
+		})),
+		stems: lanes.map((role, stem) => {
+			const relativePath = `Samples/Song ${song + 1}/Stem ${stem + 1}.wav`;
+			return { role, relativePath, fileName: `Stem ${stem + 1}.wav`, filePath: join(project, relativePath) };
+		}),
+	}));
+	for (const { filePath } of songs.flatMap(({ stems }) => stems)) {
+		mkdirSync(dirname(filePath), { recursive: true });
+		writeFileSync(filePath, "");
+	}
+	return planShow(songs);
+}
+
+/** The fastest run counts: everything slower is the machine's other work. */
+function fastest(work: () => void): number {
+	const runs = Array.from({ length: RUNS }, () => {
+		const start = performance.now();
+		work();
+		return performance.now() - start;
+	});
+	return Math.min(...runs);
+}
+
+function measureShow(songCount: number): number {
+	const project = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
+	try {
+		const projectAlsPath = join(project, "Show.als");
+		const { laneAssignmentPlan, stemDeepAnalysis, ...plans } = makeShow(project, songCount);
+		const compileShow = () => {
+			const sets = createOpenSets();
+			for (const stage of STAGES) {
+				const { report } = compileReferenceSession({
+					...plans,
+					stage,
+					referenceAlsPath: getBundledDefaultTemplateAssetPath(),
+					projectAlsPath,
+					options: {
+						laneAssignmentPlan,
+						stemDeepAnalysis,
+						allowUnverifiedLocatorWrite: true,
+						allowUnverifiedClipWrite: true,
+						allowUnverifiedMidiWrite: true,
+						allowUnverifiedAutomationWrite: true,
+					},
+					sets,
+				});
+				if (report.failureCode) throw new Error(`${stage}: ${report.failureCode}`);
+			}
+		};
+		const allStages = fastest(compileShow);
+		const readAndPack = fastest(() => packAlsXml(readAlsXml(projectAlsPath)));
+		const xml = readAlsXml(projectAlsPath);
+		const clips = `${countTag(xml, "AudioClip")} audio clips, ${countTag(xml, "MidiClip")} section clips`;
+		const ratio = (allStages / readAndPack).toFixed(1);
+		console.log(`${songCount} songs: ${clips}, ${(xml.length / 1e6).toFixed(1)} MB`);
+		console.log(
+			`  all stages ${allStages.toFixed(0)} ms, ${ratio} times reading and packing the set  goal: 15`,
+		);
+		return allStages;
+	} finally {
+		rmSync(project, { recursive: true });
+	}
+}
+
+const oneShow = measureShow(SONGS);
+const twice = measureShow(SONGS * 2);
+console.log(`Twice the clips take ${(twice / oneShow).toFixed(1)} times as long  goal: 2.2`);
