@@ -14,6 +14,7 @@ import {
 } from "./helpers/dragging.ts";
 import { fmtDuration, totalDuration, twoDigits } from "./helpers/durations.ts";
 import { openHintsForSong } from "./helpers/groupingHints.ts";
+import { songKeyText } from "./helpers/songTexts.ts";
 import { addEmptySlot, deleteSong, selectSong } from "./setlistCommands.ts";
 import { openFiles, openFolder } from "./stemImport.ts";
 import type { PageState } from "./store.ts";
@@ -115,8 +116,8 @@ function flag(): TemplateResult {
 
 /** Reads "128 BPM · F# Min"; red while the song keeps the show from being exported. */
 function songMeta({ phase }: PageState, song: SetlistSong): TemplateResult {
-	const { bpm, key, durationSeconds } = song;
-	const keyText = key && key !== "unknown" ? key : null;
+	const { bpm, durationSeconds } = song;
+	const keyText = songKeyText(song);
 	const isKnown = bpm !== null || keyText !== null;
 	const none = phase === "analyzing" && !isKnown ? html`<i class="badge">&emsp;&emsp;</i>` : "–";
 	const isIncomplete = phase === "ready" && missingValues(song).length > 0;

@@ -1,0 +1,173 @@
+import { deleteSectionFlagKey, sectionFlagKey } from "../core/sectionFlags.ts";
+import type { AbleSetOptions, ClickOptions } from "../core/songModel.ts";
+import { ABLESET_COLOR_NAMES } from "../live-set/ableSetNotation.ts";
+import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../planning/setlist/setlistSong.ts";
+import { songHasAnalyzableStems, songIsAnalyzed } from "../planning/setlist/songsToAnalyse.ts";
+import { parseDurationInput } from "./helpers/durations.ts";
+import { enteredWhole } from "./helpers/numbers.ts";
+import type { SongTab } from "./helpers/songVocabulary.ts";
+import { showNotice } from "./notices.ts";
+import { chooseAnalyse } from "./songAnalysis.ts";
+import { emit, state, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
+
+export function activeSong(): SetlistSong | null {
+	return state.songs.find(({ id }) => id === state.activeSongId) ?? null;
+}
+
+export function mutateActiveSong(change: (song: SetlistSong) => void): void {
+	const song = activeSong();
+	if (!song) return;
+	change(song);
+	emit();
+}
+
+export function setActiveTab(activeTab: SongTab): void {
+	update({ activeTab });
+}
+
+export function closeDetail(): void {
+	update({ activeSongId: null });
+}
+
+/** Runs the analysis for this song alone. */
+export function reanalyzeSong(song: SetlistSong): void {
+	if (songHasAnalyzableStems(song)) chooseAnalyse(false, { songIds: [song.id] });
+	else showNotice("info", t("analysis.nothingNew.title"), t("reanalyze.noStems"));
+}
+
+/** An empty entry leaves the song without a tempo. */
+export function setBpm(entry: string): void {
+	mutateActiveSong((song) => {
+		song.bpm = entry.trim() ? enteredWhole(entry, 20, 300) : null;
+		song.bpmSource = "user";
+	});
+}
+
+export function updateTimeSig(numerator: string, denominator: string): void {
+	const part = (entry: string) => (Math.round(Number(entry)) ? enteredWhole(entry, 1, 32) : 4);
+	mutateActiveSong((song) => {
+		song.timeSignature = `${part(numerator)}/${part(denominator)}`;
+		song.timeSignatureSource = "user";
+	});
+}
+
+export function setDuration(entry: string): void {
+	mutateActiveSong((song) => {
+		song.durationSeconds = parseDurationInput(entry) ?? 0;
+	});
+}
+
+export function commitKey(note: string, mode: "Major" | "Minor"): void {
+	mutateActiveSong((song) => {
+		song.keyNote = note;
+		song.keyMode = mode;
+		song.key = `${note} ${mode === "Minor" ? "Min" : "Maj"}`;
+		song.keySource = "user";
+	});
+}
+
+export function setStemRole(id: string, role: string): void {
+	mutateActiveSong((song) => {
+		changeStem(song, id, (stem) => {
+			stem.role = role;
+		});
+		markAnalysisStale(song);
+	});
+}
+
+export function removeStem(id: string): void {
+	mutateActiveSong((song) => {
+		song.stems = song.stems.filter((stem) => stem.id !== id);
+		markAnalysisStale(song);
+	});
+}
+
+/** The automatic mix leaves the level alone from now on. */
+export function setStemVolume(id: string, volumeDb: number): void {
+	mutateActiveSong((song) => {
+		changeStem(song, id, (stem) => Object.assign(stem, { volumeDb, volumeDbSource: "manual" }));
+	});
+}
+
+export function toggleStemMute(id: string): void {
+	mutateActiveSong((song) => {
+		changeStem(song, id, (stem) => {
+			stem.muted = !stem.muted;
+		});
+	});
+}
+
+/** To be called whenever a song's stems change. */
+export function markAnalysisStale(song: SetlistSong): void {
+	if (songIsAnalyzed(song)) song.analysisStale = true;
+}
+
+function changeStem({ stems }: SetlistSong, id: string, change: (stem: SetlistStem) => void): void {
+	const stem = stems.find((candidate) => candidate.id === id);
+	if (stem) change(stem);
+}
+
+/** A song of its own gap begins with the project's. */
+export function togglePlacementOverride(): void {
+	mutateActiveSong((song) => {
+		song.placementGapBars = song.placementGapBars == null ? state.project.settings.songGapBars : null;
+	});
+}
+
+export function clearPlacementOverride(): void {
+	mutateActiveSong((song) => {
+		song.placementGapBars = null;
+	});
+}
+
+/** 0 is seamless, less overlaps with the song before. */
+export function setPlacementGap(entry: string): void {
+	mutateActiveSong((song) => {
+		song.placementGapBars = enteredWhole(entry, -16, 64) ?? 0;
+	});
+}
+
+export function setClick(options: Partial<ClickOptions>): void {
+	mutateActiveSong((song) => {
+		song.click = { ...DEFAULT_CLICK, ...song.click, ...options };
+	});
+}
+
+export function setIntroCue(isOn: boolean): void {
+	mutateActiveSong((song) => {
+		song.introCue = isOn;
+	});
+}
+
+export function toggleAbleSetOption(option: "writeSectionLocators" | "nosong"): void {
+	mutateActiveSong((song) => {
+		song.ableSet = { ...song.ableSet, [option]: !song.ableSet?.[option] };
+	});
+}
+
+/** Only AbleSet's own colours; an empty entry takes the colour away. */
+export function setAsetColor(entry: string): void {
+	const color = entry.trim().toLowerCase();
+	if (color === "" || ABLESET_COLOR_NAMES.includes(color)) setAbleSetText("color", color);
+}
+
+export function setAsetDesc(entry: string): void {
+	setAbleSetText("description", entry.trim());
+}
+
+function setAbleSetText(option: "color" | "description", text: string): void {
+	mutateActiveSong((song) => {
+		const { [option]: _replaced, ...others }: AbleSetOptions = song.ableSet ?? {};
+		song.ableSet = text ? { ...others, [option]: text } : others;
+	});
+}
+
+export function toggleSectionFlag(flag: "sectionPause" | "sectionQuickJump", sectionIndex: number): void {
+	mutateActiveSong((song) => {
+		const start = song.sections?.[sectionIndex]?.startSeconds;
+		const key = sectionFlagKey(start);
+		if (!key) return;
+		song[flag] = song[flag]?.[key] ? deleteSectionFlagKey(song[flag], start) : { ...song[flag], [key]: true };
+	});
+}
