@@ -1,0 +1,111 @@
+import { getResolvedAudioScriptPath, runAudioEngineSync } from "../analysis/audioEngineSubprocess.ts";
+import {
+	applyAudioAnalysisToStemDeep,
+	type DeepAnalysisGroup,
+	planDeepAnalysisGroups,
+} from "../analysis/engineResults.ts";
+import { mergeAudioSectionsIntoSongDeep } from "../analysis/engineSections.ts";
+import { analyzeSongDeep, type SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
+import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+import { errorMessage } from "../core/errorMessage.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
+import { planShow, type ShowPlans } from "./showPlans.ts";
+import type { StemAssetPlacement } from "./stemAssetManager.ts";
+
+/** What the build knows and plans of the show before it writes the set. */
+export interface BuildAnalysis extends ShowPlans {
+	stemDeepAnalysis: StemDeepAnalysis;
+	songDeepAnalysis: SongDeepAnalysis;
+}
+
+export interface AnalysisPassOptions {
+	project: ProjectModel;
+	placement: StemAssetPlacement;
+	telemetry: TelemetrySession;
+	/** Without the engine, tempo, key and sections come from the project, file names and headers. */
+	useAudioEngine: boolean;
+	onProgress: (share: number) => void;
+}
+
+/** Analyses the stems that reached the project folder; the set plays no others. */
+export function runBuildAnalysis(options: AnalysisPassOptions): BuildAnalysis {
+	const { project, telemetry, useAudioEngine } = options;
+	const copiedStems = analyzeCopies(options);
+	const stemDeepAnalysis = useAudioEngine ? addEngineResults(copiedStems, options) : copiedStems;
+	const songs = analyzeSongDeep(project, stemDeepAnalysis);
+	const songDeepAnalysis = attempt(telemetry, "audio_sections_merge_error_in_build", songs, () =>
+		mergeAudioSectionsIntoSongDeep(songs, stemDeepAnalysis),
+	);
+	return {
+		stemDeepAnalysis,
+		songDeepAnalysis,
+		...planShow(songDeepAnalysis, stemDeepAnalysis, project.buildSettings),
+	};
+}
+
+/** The rows name the copies, so that the engine hears and the set plays the project's own files. */
+function analyzeCopies({ project, placement, telemetry }: AnalysisPassOptions): StemDeepAnalysis {
+	const { copies, copiedAssets } = placement;
+	const audioOfStems = new Map(Array.from(copies, ([stemId, { audio }]) => [stemId, audio]));
+	const analysis = analyzeStemsDeep(project, audioOfStems);
+	const stems = analysis.stems.map((row) => {
+		const { path: filePath = row.filePath, relativePath = null } = copies.get(row.stemId) ?? {};
+		return { ...row, filePath, relativePath };
+	});
+	pushTelemetryEvent(telemetry, "stem_paths_patched_to_copies", {
+		patched: stems.length,
+		totalCopied: copiedAssets.length,
+	});
+	return { ...analysis, stems };
+}
+
+/** Every song has an engine run of its own: one that fails or takes too long costs no other its results. */
+function addEngineResults(analysis: StemDeepAnalysis, options: AnalysisPassOptions): StemDeepAnalysis {
+	const songs = planDeepAnalysisGroups(analysis.stems);
+	let heard = analysis;
+	for (const [index, song] of songs.entries()) {
+		heard = attempt(options.telemetry, "audio_engine_error_in_build", heard, () =>
+			hearSong(heard, song, options),
+		);
+		options.onProgress((index + 1) / songs.length);
+	}
+	return heard;
+}
+
+function hearSong(
+	analysis: StemDeepAnalysis,
+	{ songId, paths, roles }: DeepAnalysisGroup,
+	{ project, telemetry }: AnalysisPassOptions,
+): StemDeepAnalysis {
+	const deep = project.buildSettings.deepSections === true;
+	const reply = runAudioEngineSync(paths, { roles, deep });
+	if (!reply.ok) {
+		const { errorCode: reason = "unknown", errorMessage: message = null } = reply;
+		pushTelemetryEvent(telemetry, "audio_engine_skipped_in_build", { songId, reason, message });
+		return analysis;
+	}
+	pushTelemetryEvent(telemetry, "audio_engine_ran_in_build", {
+		songId,
+		stems: paths.length,
+		successCount: Object.values(reply.results ?? {}).filter(({ ok }) => ok).length,
+		scriptPath: getResolvedAudioScriptPath(),
+		engineMarker: reply.engineMarker ?? "(absent → altes Script)",
+	});
+	return applyAudioAnalysisToStemDeep(analysis, reply);
+}
+
+/** What only makes the show's data better must not end its export. */
+function attempt<Result>(
+	telemetry: TelemetrySession,
+	failure: string,
+	otherwise: Result,
+	work: () => Result,
+): Result {
+	try {
+		return work();
+	} catch (error) {
+		pushTelemetryEvent(telemetry, failure, { error: errorMessage(error) });
+		return otherwise;
+	}
+}
