@@ -1,9 +1,20 @@
 import { defineConfig } from "vitest/config";
 
+const testTimeout = 30_000;
+
 export default defineConfig({
 	test: {
-		include: ["src/**/*.test.ts", "test/**/*.test.ts"],
 		globalSetup: "test/bundleWorkers.ts",
-		testTimeout: 30_000,
+		projects: [
+			{ test: { name: "modules", include: ["src/**/*.test.ts", "test/*.test.ts"], testTimeout } },
+			{
+				test: {
+					name: "application",
+					include: ["test/application/**/*.test.ts"],
+					globalSetup: "test/application/build.ts",
+					testTimeout,
+				},
+			},
+		],
 	},
 });

@@ -106,9 +106,14 @@ export interface Message {
 	detail: string;
 }
 
-export interface ChildProcess {
+/** Messages between two processes cross as JSON. */
+export interface ProcessMessages {
 	post(message: unknown): void;
-	onMessage(listener: (message: unknown) => void): void;
+	onMessage<Message>(listener: (message: Message) => void): void;
+}
+
+export interface ChildProcess extends ProcessMessages {
+	/** Also when it could not start. */
 	onExit(listener: (code: number | null) => void): void;
 	end(): void;
 }

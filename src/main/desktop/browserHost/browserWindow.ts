@@ -71,7 +71,7 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 		pipe.on<Target & { status: string }>("Target.targetCrashed", (target) => {
 			if (target.targetId === targetId) onPageDied(target.status);
 		});
-		await pipe.send("Browser.grantPermissions", { origin: address.origin, permissions });
+		ignoreFailure(pipe.send("Browser.grantPermissions", { origin: address.origin, permissions }));
 		const { sessionId } = await pipe.send<{ sessionId: string }>("Target.attachToTarget", {
 			targetId,
 			flatten: true,
@@ -122,6 +122,7 @@ const QUIET = [
 	"--no-first-run",
 	"--no-default-browser-check",
 	"--disable-background-networking",
+	"--disable-breakpad",
 	"--disable-component-update",
 	"--disable-default-apps",
 	"--disable-extensions",

@@ -102,8 +102,8 @@ export function createElectronDesktop(): Desktop {
 		startProcess(script, name) {
 			const child = utilityProcess.fork(script, [], { serviceName: name });
 			return {
-				post: (message) => child.postMessage(message),
-				onMessage: (listener) => child.on("message", listener),
+				post: (message) => child.postMessage(JSON.stringify(message)),
+				onMessage: (listener) => child.on("message", (text) => listener(JSON.parse(text))),
 				onExit: (listener) => child.on("exit", listener),
 				end: () => child.kill(),
 			};

@@ -1,5 +1,4 @@
 const de = {
-	home: "Privat",
 	desktop: "Schreibtisch",
 	documents: "Dokumente",
 	music: "Musik",
@@ -20,7 +19,6 @@ const de = {
 };
 
 const en: typeof de = {
-	home: "Home",
 	desktop: "Desktop",
 	documents: "Documents",
 	music: "Music",

@@ -137,7 +137,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 			return html`
 				${firstDevice ? html`<p class="row slim note">${texts.devices}</p>` : ""}
 				<button class="tab" aria-pressed=${path === listing.path} @click=${() => enter(path)}>
-					${icon(PLACE_ICONS[kind])}<span class="cut">${kind === "device" ? name : texts[kind]}</span>
+					${icon(PLACE_ICONS[kind])}<span class="cut">${kind === "home" || kind === "device" ? name : texts[kind]}</span>
 				</button>
 			`;
 		}

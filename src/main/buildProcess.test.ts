@@ -1,0 +1,64 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { createProjectModel } from "../core/projectModel.ts";
+import { buildPlanFromProject } from "../planning/buildPlanFromProject.ts";
+import { type BuildJob, runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
+import { startNodeProcess } from "./desktop/browserHost/childProcess.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "gigloom-build-process-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const project = createProjectModel({ name: "Summer" });
+const job: BuildJob = {
+	outputRoot: folder,
+	project,
+	buildPlan: buildPlanFromProject(project),
+	options: {
+		templatePath: null,
+		simpleAlsAction: true,
+		runtimeTrace: null,
+		allowUnverifiedLocatorWrite: true,
+		allowUnverifiedClipWrite: true,
+		allowUnverifiedMidiWrite: true,
+		allowUnverifiedAutomationWrite: true,
+		loudnessGainsBySongId: null,
+	},
+};
+
+test.each([
+	[
+		"answers with the build's result, after its progress",
+		`process.on("message", (text) => {
+			const { outputRoot, project } = JSON.parse(text);
+			process.send(JSON.stringify({ type: "progress", event: { stage: "prepare", percent: 1, nextPercent: 4 } }));
+			process.send(JSON.stringify({ type: "result", result: { projectPath: outputRoot + "/" + project.name } }));
+		});`,
+		{ projectPath: `${folder}/Summer`, stages: ["prepare"] },
+	],
+	[
+		"fails with the build's message",
+		`process.send(JSON.stringify({ type: "error", error: "No space left", stack: null }));`,
+		"No space left",
+	],
+	[
+		"fails when the process ends without an answer",
+		"process.exit(3);",
+		"Build-Prozess unerwartet beendet (Code 3). Details: gigloom.log",
+	],
+])("%s", async (name, script, expected) => {
+	const worker = join(folder, `${name.replaceAll(/\W/g, "-")}.mjs`);
+	writeFileSync(worker, script);
+	const stages: string[] = [];
+	const outcome = await runGenerateProjectArtifactsOffMain(
+		{ startProcess: startNodeProcess },
+		job,
+		({ stage }) => stages.push(stage),
+		worker,
+	).then(
+		({ projectPath }) => ({ projectPath, stages }),
+		(error) => error.message,
+	);
+	expect(outcome).toEqual(expected);
+});

@@ -1,0 +1,103 @@
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { errorMessage } from "../core/errorMessage.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import type { BuildPlan } from "../planning/buildPlan.ts";
+import { applicationRoot } from "../services/applicationRoot.ts";
+import { writeMainLog } from "../services/log.ts";
+import type { ExportProgressEvent, ExportResult } from "./bridge.ts";
+import type { ChildProcess, Desktop } from "./desktop/desktop.ts";
+import { parentProcess } from "./desktop/parentProcess.ts";
+
+export interface BuildJob {
+	outputRoot: string;
+	project: ProjectModel;
+	buildPlan: BuildPlan;
+	options: BuildJobOptions;
+}
+
+export interface BuildJobOptions {
+	templatePath: string | null;
+	playbackProfileId?: string;
+	simpleAlsAction: boolean;
+	runtimeTrace: object | null;
+	allowUnverifiedLocatorWrite: boolean;
+	allowUnverifiedClipWrite: boolean;
+	allowUnverifiedMidiWrite: boolean;
+	allowUnverifiedAutomationWrite: boolean;
+	/** In dB, for the songs that are to become louder or softer. */
+	loudnessGainsBySongId: Record<string, number> | null;
+	ltcFps?: number;
+}
+
+type TellProgress = (event: ExportProgressEvent) => void;
+export type Build = (job: BuildJob, onProgress: TellProgress) => ExportResult | Promise<ExportResult>;
+
+/** From the build process. It gets one job, and is ended once it has answered with anything but progress. */
+type BuildWorkerMessage =
+	| { type: "progress"; event: ExportProgressEvent }
+	| { type: "result"; result: ExportResult }
+	| { type: "error"; error: string; stack: string | null };
+
+const BUILD_WORKER = join(applicationRoot, "dist", "main", "buildWorker.js");
+
+/**
+ * Runs an export's build in a process of its own: it reads and writes large sets in one go, which would
+ * freeze the window for many seconds. Fails with the build's own message.
+ */
+export async function runGenerateProjectArtifactsOffMain(
+	desktop: Pick<Desktop, "startProcess">,
+	job: BuildJob,
+	onProgress: TellProgress,
+	worker: string = BUILD_WORKER,
+): Promise<ExportResult> {
+	let child: ChildProcess;
+	try {
+		child = desktop.startProcess(worker, "gigloom-build-worker");
+	} catch (error) {
+		writeMainLog("warn", `[build] no process of its own: ${errorMessage(error)}`);
+		writeMainLog(
+			"warn",
+			"[build] the build runs in the main process; the window may freeze until it is done",
+		);
+		const { build }: { build: Build } = await import(pathToFileURL(worker).href);
+		return build(job, onProgress);
+	}
+	try {
+		return await answerOf(child, job, onProgress);
+	} finally {
+		child.end();
+	}
+}
+
+function answerOf(child: ChildProcess, job: BuildJob, onProgress: TellProgress): Promise<ExportResult> {
+	return new Promise((resolve, reject) => {
+		let answered = false;
+		child.onMessage((message: BuildWorkerMessage) => {
+			if (message.type === "progress") return onProgress(message.event);
+			answered = true;
+			if (message.type === "result") return resolve(message.result);
+			writeMainLog("error", `[build] worker error: ${message.error}`, { stack: message.stack });
+			reject(new Error(message.error));
+		});
+		child.onExit((code) => {
+			if (answered) return;
+			writeMainLog("error", `[build] worker exited unexpectedly (code=${code})`);
+			reject(new Error(`Build-Prozess unerwartet beendet (Code ${code}). Details: gigloom.log`));
+		});
+		child.post(job);
+	});
+}
+
+/** The worker script's side of the function above. */
+export function answerBuildJob(build: Build): void {
+	const tell = (message: BuildWorkerMessage) => parentProcess?.post(message);
+	parentProcess?.onMessage(async (job: BuildJob) => {
+		try {
+			tell({ type: "result", result: await build(job, (event) => tell({ type: "progress", event })) });
+		} catch (error) {
+			const stack = error instanceof Error ? (error.stack ?? null) : null;
+			tell({ type: "error", error: errorMessage(error), stack });
+		}
+	});
+}

@@ -1,0 +1,175 @@
+import { once } from "node:events";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { chromium } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
+import {
+	createHome,
+	dropOnWindow,
+	type RunningApplication,
+	removeHome,
+	startApplication,
+	startHost,
+} from "./startApplication.ts";
+
+describe("the open window", () => {
+	let home = "";
+	let application: RunningApplication;
+	beforeAll(async () => {
+		home = createHome();
+		application = await startApplication(home);
+	});
+	afterAll(async () => {
+		await application.close();
+		removeHome(home);
+	});
+
+	function inMusic(name: string, contents: Uint8Array | string = ""): string {
+		const path = join(home, "Music", name);
+		writeFileSync(path, contents);
+		return path;
+	}
+
+	test("is answered to its own page alone", async () => {
+		const { host, origin, pathname } = new URL(application.page.url());
+		const status = (path: string, headers: Record<string, string>) =>
+			new Promise((resolve) => {
+				request(origin + path, { headers }, (response) => resolve(response.resume().statusCode)).end();
+			});
+		expect(await status(pathname, { host })).toBe(200);
+		expect(await status(pathname, { host, origin })).toBe(200);
+		expect(await status("/", { host })).toBe(403);
+		expect(await status(`/guess${pathname.slice(6)}`, { host })).toBe(403);
+		expect(await status(pathname, { host, origin: "https://example.com" })).toBe(403);
+		expect(await status(pathname, { host: `example.com:${new URL(origin).port}` })).toBe(403);
+		expect(await status(`${pathname}..%2f..%2fpackage.json`, { host })).toBe(404);
+	});
+
+	test("hears a registered audio file, whole or in part, and no other file", async () => {
+		const bytes = Uint8Array.from({ length: 1000 }, (_, index) => index % 251);
+		const song = inMusic("50% + more #1.wav", bytes);
+		const ask = (path: string, range?: string) =>
+			application.page.evaluate(
+				async ({ path, range }) => {
+					const address = window.gigLoom?.getStemMediaUrl(path) ?? "";
+					const response = await fetch(address, { headers: range ? { range } : {} });
+					const length = (await response.arrayBuffer()).byteLength;
+					return [response.status, response.headers.get("content-range"), length];
+				},
+				{ path, range },
+			);
+		expect(await ask(song)).toEqual([403, null, 9]);
+
+		const notes = inMusic("notes.txt");
+		const count = await application.page.evaluate(
+			(paths) => window.gigLoom?.registerMediaPaths(paths),
+			[song, notes, home, join(home, "gone.wav"), "song.wav"],
+		);
+		expect(count).toEqual({ ok: true, count: 1 });
+		expect(await ask(notes)).toEqual([403, null, 9]);
+		for (const [range, expected] of [
+			[undefined, [200, null, 1000]],
+			["bytes=-", [200, null, 1000]],
+			["bytes=0-", [206, "bytes 0-999/1000", 1000]],
+			["bytes=100-199", [206, "bytes 100-199/1000", 100]],
+			["bytes=900-5000", [206, "bytes 900-999/1000", 100]],
+			["bytes=-100", [206, "bytes 900-999/1000", 100]],
+			["bytes=-5000", [206, "bytes 0-999/1000", 1000]],
+			["bytes=1000-", [416, "bytes */1000", 0]],
+			["bytes=5-2", [416, "bytes */1000", 0]],
+			["bytes=-0", [416, "bytes */1000", 0]],
+		] as const) {
+			expect(await ask(song, range), range).toEqual(expected);
+		}
+	});
+
+	test("learns where dropped files and folders lie", async () => {
+		const song = inMusic("Dropped.wav");
+		const folder = join(home, "Music", "Zweite Hälfte");
+		mkdirSync(folder);
+		const paths = application.page.evaluate(
+			() =>
+				new Promise((resolve) => {
+					window.addEventListener("drop", async ({ dataTransfer }) => {
+						const files = [...(dataTransfer?.files ?? [])];
+						resolve(await Promise.all(files.map((file) => window.gigLoom?.getPathForFile(file))));
+					});
+				}),
+		);
+		await dropOnWindow(application.page, [song, folder]);
+		expect(await paths).toEqual([song, folder]);
+	});
+
+	test("has a file dialog of its own", async () => {
+		const songs = ["Song 2.wav", "Song 10.wav", "Song 11.wav"].map((name) => inMusic(name));
+		inMusic("Song 3.txt");
+		const { page } = application;
+		const chosen = page.evaluate(() => window.gigLoom?.selectFiles());
+		await page.getByRole("option", { name: "Song 2.wav" }).click();
+		await page.getByRole("option", { name: "Song 11.wav" }).click({ modifiers: ["Shift"] });
+		await page.getByRole("button", { name: "Open", exact: true }).click();
+		expect(await chosen).toEqual(songs);
+
+		const cancelled = page.evaluate(() => window.gigLoom?.selectFolder());
+		await page.getByRole("option").first().press("Escape");
+		expect(await cancelled).toBeNull();
+	});
+
+	test("gets the project that a second start was given", async () => {
+		const project = join(home, "Summer Tour");
+		mkdirSync(join(project, "GigLoom"), { recursive: true });
+		writeFileSync(join(project, "GigLoom", "project.gigloom.json"), "{}");
+		const opened = application.page.evaluate(
+			() => new Promise((resolve) => window.gigLoom?.onOpenExternalPath(resolve)),
+		);
+		const [code] = await once(startHost(home, { DISPLAY: ":0" }, project), "exit");
+		expect(code).toBe(0);
+		expect(await opened).toEqual({
+			kind: "project",
+			path: project,
+			jsonPath: join(project, "GigLoom", "project.gigloom.json"),
+		});
+	});
+});
+
+describe("the end", () => {
+	let home = "";
+	beforeEach(() => {
+		home = createHome();
+	});
+	afterEach(() => removeHome(home));
+
+	test("waits for what the page sends as it closes, and the page finds its storage again", async () => {
+		const first = await startApplication(home);
+		await first.page.evaluate(() => {
+			localStorage.setItem("kept", "yes");
+			window.addEventListener("beforeunload", () => {
+				window.gigLoom?.writeLog({ message: `${"x".repeat(1_000_000)} the end` });
+			});
+		});
+		await first.close();
+		const log = readFileSync(join(home, ".config/GigLoom/logs/gigloom.log"), "utf8");
+		expect(log.endsWith("x the end \n")).toBe(true);
+
+		const second = await startApplication(home);
+		expect(await second.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
+		await second.close();
+	});
+
+	test("without a display the address is printed, and any browser of this machine can open it", async () => {
+		const host = startHost(home, {});
+		if (!host.stdout) throw new Error("The host has no output.");
+		const [line] = await once(createInterface(host.stdout), "line");
+		const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined });
+		const page = await browser.newPage();
+		await page.goto(/http:.*/.exec(line)?.[0] ?? "");
+		expect(await page.evaluate(() => window.gigLoom?.getAppVersion())).toMatch(/^\d+\.\d+\.\d+$/);
+		host.kill("SIGINT");
+		const [code] = await once(host, "exit");
+		expect(code).toBe(0);
+		await browser.close();
+	});
+});

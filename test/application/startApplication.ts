@@ -1,0 +1,106 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
+
+/** The application as its user has it: its own window in a real browser, which the test can drive. */
+export interface RunningApplication {
+	page: Page;
+	host: ChildProcess;
+	/** Closes the window as a user does, and waits until the program has ended. */
+	close(): Promise<void>;
+}
+
+/** A user's home folder. Everything that the application remembers lies in it. */
+export function createHome(): string {
+	const home = mkdtempSync(join(tmpdir(), "gigloom-home-"));
+	mkdirSync(join(home, "Music"));
+	return home;
+}
+
+export function removeHome(home: string): void {
+	rmSync(home, { recursive: true, force: true, maxRetries: 10 });
+}
+
+export async function startApplication(home: string): Promise<RunningApplication> {
+	const port = await freePort();
+	putDrivenBrowserOnPath(home, port);
+	const host = startHost(home, { DISPLAY: ":0" });
+	const browser = await connect(port, host);
+	const page = browser.contexts()[0]?.pages()[0];
+	if (!page) throw new Error("The browser has no window.");
+	await page.waitForURL("http://127.0.0.1:*/**");
+	return {
+		page,
+		host,
+		async close() {
+			const ended = once(host, "exit");
+			await page.close({ runBeforeUnload: true });
+			await ended;
+		},
+	};
+}
+
+export function startHost(home: string, environment: NodeJS.ProcessEnv, ...args: string[]): ChildProcess {
+	return spawn(process.execPath, ["--enable-source-maps", "dist/main/browserHost.js", ...args], {
+		stdio: ["ignore", "pipe", "inherit"],
+		env: {
+			...process.env,
+			HOME: home,
+			XDG_CONFIG_HOME: "",
+			PATH: [join(home, "bin"), process.env.PATH].join(delimiter),
+			DISPLAY: "",
+			WAYLAND_DISPLAY: "",
+			...environment,
+		},
+	});
+}
+
+/** The host takes the first browser that it finds: the system's own, which here needs no display. */
+function putDrivenBrowserOnPath(home: string, port: number): void {
+	const folder = join(home, "bin");
+	mkdirSync(folder, { recursive: true });
+	writeFileSync(
+		join(folder, "chromium"),
+		`#!/bin/sh\nexec "${findBrowser()}" --headless=new --remote-debugging-port=${port} "$@"\n`,
+		{ mode: 0o755 },
+	);
+}
+
+async function connect(port: number, host: ChildProcess): Promise<Browser> {
+	while (host.exitCode === null) {
+		try {
+			return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+		} catch {
+			await wait(20);
+		}
+	}
+	throw new Error("The application ended before its window was open.");
+}
+
+async function freePort(): Promise<number> {
+	const server = createServer().listen(0, "127.0.0.1");
+	await once(server, "listening");
+	const address = server.address();
+	server.close();
+	return typeof address === "object" && address ? address.port : 0;
+}
+
+/** Drops files or folders of the disk onto the middle of the window. */
+export async function dropOnWindow(page: Page, files: string[]): Promise<void> {
+	const session = await page.context().newCDPSession(page);
+	for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+		await session.send("Input.dispatchDragEvent", {
+			type,
+			x: 700,
+			y: 400,
+			data: { items: [], files, dragOperationsMask: 1 },
+		});
+	}
+	await session.detach();
+}
