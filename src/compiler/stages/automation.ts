@@ -1,5 +1,77 @@
+import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { applyEdits } from "../../live-set/textEdits.ts";
+import { BOOT_TIME } from "../../writers/automationEnvelopes.ts";
+import { clearAllAutomationEvents } from "../automationCleanup.ts";
+import { laneEdits, timingEdits } from "../automationEdits.ts";
+import { describeChecks, describeLanes, describeMeter, describeTempo } from "../automationOutcome.ts";
+import { buildAutomationPlan } from "../automationPlan.ts";
 import type { StageInput, StageResult } from "../compileStage.ts";
+import { detectFakeTimeline } from "../fakeTimeline.ts";
+import { planMeterAutomation } from "../meterAutomation.ts";
+import { type AutomationReport, noAutomation } from "../report/automationReport.ts";
+import { findGateFailures } from "../stageGate.ts";
+import { buildStemFaderMutePlan } from "../stemFaderMutePlan.ts";
+import { tempoEvents } from "../tempoAutomation.ts";
 
-export function compileAutomation(_input: StageInput): StageResult {
-	throw new Error("The automation stage is not written yet.");
+/** Replaces all that moves by itself in the set: tempo, time signature, and the lanes' faders and switches. */
+export function compileAutomation(input: StageInput): StageResult {
+	const { set, plans, options } = input;
+	const { timeline, songDeepAnalysis, locatorPlan, meterPlan, tempoPlan } = plans;
+	if (!timeline || !songDeepAnalysis || !locatorPlan || !meterPlan || !tempoPlan) {
+		return { failureCode: "failed_automation_stage_prerequisites" };
+	}
+	const fakeTimeline = detectFakeTimeline(timeline);
+	if (Object.values(fakeTimeline).includes(true)) {
+		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline };
+	}
+	if (findGateFailures("automation", input).length > 0) {
+		return { failureCode: "failed_automation_stage_prerequisites", report: { manualVerifyRequired: true } };
+	}
+
+	const laneAssignments = plans.laneAssignmentPlan?.laneAssignments ?? [];
+	const stems = plans.stemDeepAnalysis?.stems ?? [];
+	const faders = buildStemFaderMutePlan(laneAssignments, stems, options.loudnessGainsBySongId);
+	const automationPlan = { ...(plans.automationPlan ?? buildAutomationPlan(tempoPlan)), ...faders };
+	const { events: songTempos } = automationPlan.tempoAutomation;
+	const hasSongTempos = tempoPlan.tempoPolicy === "per_song_bpm" && songTempos.length > 0;
+	const tempo = hasSongTempos
+		? tempoEvents(songTempos)
+		: [{ time: BOOT_TIME, value: tempoPlan.projectDefaultBpm }];
+	const meter = planMeterAutomation(timeline, meterPlan);
+
+	const allocId = createIdAllocator(set.xml);
+	const { cuts, ...removed } = clearAllAutomationEvents(set.xml);
+	const timing = timingEdits(set, { tempo, meter: meter.events }, allocId);
+	const lanes = laneEdits(set, laneAssignments, faders, allocId);
+	// The old envelopes are cut already.
+	const additions = [...timing, ...lanes.edits].filter(({ text }) => text !== "");
+	const xml = applyEdits(set.xml, [...cuts, ...additions]);
+
+	const hasTiming = timing.length > 0;
+	const tempoStatus = hasSongTempos ? "written" : "initial_only";
+	const report: AutomationReport = {
+		...noAutomation,
+		...removed,
+		automationWriteStatus: songTempos.length > 0 ? "written_experimental" : "skipped_no_source_data",
+		automationPlan,
+		...describeTempo(tempoPlan, hasTiming ? tempoStatus : "envelope_target_missing", songTempos.length),
+		...describeMeter(meter, hasTiming),
+		...describeLanes(faders, lanes.missingLanes),
+	};
+	return {
+		xml: writeNextPointeeId(xml, allocId.peekNext()),
+		report: {
+			...report,
+			...describeChecks(report, options.requestedBuildMode ?? null),
+			tempoPolicy: tempoPlan.tempoPolicy,
+			projectDefaultBpm: tempoPlan.projectDefaultBpm,
+			timeSignaturePolicy: meterPlan.timeSignaturePolicy,
+			warnings: [
+				...(report.tempoCollapseWarning
+					? [`tempo_single_for_all_songs:${report.tempoAutomationWriteStatus}`]
+					: []),
+				...Array.from(lanes.missingLanes, (lane) => `lane_track_missing:${lane}`),
+			],
+		},
+	};
 }

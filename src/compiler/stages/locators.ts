@@ -1,5 +1,107 @@
-import type { StageInput, StageResult } from "../compileStage.ts";
+import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { countTag } from "../../live-set/tagBlocks.ts";
+import { applyEdits } from "../../live-set/textEdits.ts";
+import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
+import { BOOT_TIME } from "../../writers/automationEnvelopes.ts";
+import { locatorEdits } from "../../writers/locatorWriter.ts";
+import {
+	type GeneratedLocator,
+	locatorsFromPlan,
+	rewriteLocatorXmlFromDonor,
+} from "../arrangementLocators.ts";
+import { timingEdits } from "../automationEdits.ts";
+import type { CompileReport } from "../compileReport.ts";
+import type { StageInput, StageRefusal, StageResult } from "../compileStage.ts";
+import { planMeterAutomation } from "../meterAutomation.ts";
+import { inspectReferenceVisiblePlacement } from "../referencePlacement.ts";
+import { findGateFailures } from "../stageGate.ts";
 
-export function compileLocators(_input: StageInput): StageResult {
-	throw new Error("The locators stage is not written yet.");
+/** Puts the show's locators on the ruler and gives the set its time signatures and its first tempo. */
+export function compileLocators(input: StageInput): StageResult {
+	const { set, reference, plans } = input;
+	const { timeline, songDeepAnalysis, locatorPlan, meterPlan, tempoPlan } = plans;
+	if (!timeline || !songDeepAnalysis || !locatorPlan || !meterPlan || !tempoPlan) {
+		return { failureCode: "failed_missing_analysis_plan" };
+	}
+	const refusal = checkRequest(timeline, input);
+	if (refusal) return refusal;
+
+	const placement = inspectReferenceVisiblePlacement(reference);
+	const sideFiles = { "reference-visible-placement-report.json": placement };
+	const allocId = createIdAllocator(set.xml);
+	const locators = locatorsFromPlan(locatorPlan);
+	const newLocators = locatorEdits(
+		set.xml,
+		locators.map((row) => rewriteLocatorXmlFromDonor(placement.locator.donorLocatorXml, row, allocId)),
+	);
+	if (newLocators.length === 0) return { failureCode: "failed_locator_container_missing", sideFiles };
+
+	const { tempoPolicy, projectDefaultBpm, songBpms } = tempoPlan;
+	const meter = planMeterAutomation(timeline, meterPlan);
+	const tempo = [{ time: BOOT_TIME, value: projectDefaultBpm }];
+	const newTiming = timingEdits(set, { tempo, meter: meter.events }, allocId);
+	const oldTiming = newTiming.filter(({ text }) => !text).map(({ start, end }) => set.xml.slice(start, end));
+	const hasSongTempos = tempoPolicy === "per_song_bpm";
+	return {
+		xml: writeNextPointeeId(applyEdits(set.xml, [...newLocators, ...newTiming]), allocId.peekNext()),
+		report: {
+			...describeLocators(locators, timeline),
+			removedReferenceLocatorCount: countTag(set.xml, "Locator"),
+
+			timeSignaturePolicy: meterPlan.timeSignaturePolicy,
+			removedReferenceTimeSignatureCount: countTag(oldTiming.join(""), "EnumEvent"),
+			insertedProjectTimeSignatureCount: meter.insertedEventCount,
+			meterWriteStatus: meter.insertedEventCount > 0 ? "written_experimental" : "skipped_low_confidence",
+			skippedLowConfidenceMeterChanges: meter.skippedSongs.map(({ songId, sourceMeter, confidence }) => {
+				return { songId, meter: sourceMeter, confidence };
+			}),
+
+			tempoPolicy,
+			projectDefaultBpm,
+			songBpms,
+			removedReferenceTempoAutomationEventCount: countTag(oldTiming.join(""), "FloatEvent"),
+			tempoWriteStatus: hasSongTempos ? "deferred_per_song_tempo" : "written_initial_tempo",
+			tempoAutomationDeferred: hasSongTempos,
+		},
+		sideFiles,
+	};
+}
+
+function checkRequest(timeline: TimelinePlan, input: StageInput): StageRefusal | undefined {
+	const { options, manualVerify } = input;
+	if (timeline.fixedDurationFallbackUsed && options.allowFallbackTimeline !== true) {
+		return {
+			failureCode: "failed_low_confidence_timeline",
+			report: { timelineFallbackUsed: true, fallbackReason: "timeline_plan_has_fallback" },
+		};
+	}
+	if (findGateFailures("locators", input).length === 0) return undefined;
+	return {
+		failureCode: "failed_structure_not_verified",
+		report: {
+			verifiedByAbleton: manualVerify?.verifiedByAbleton === true,
+			manualVerifyRequired: true,
+			allowUnverifiedLocatorWrite: options.allowUnverifiedLocatorWrite === true,
+		},
+	};
+}
+
+function describeLocators(locators: GeneratedLocator[], timeline: TimelinePlan): Partial<CompileReport> {
+	const ofType = (type: GeneratedLocator["type"]) => locators.filter((locator) => locator.type === type);
+	const sections = ofType("section");
+	const songsWithSections = new Set(sections.map(({ songId }) => songId));
+	const isFallback = timeline.fixedDurationFallbackUsed;
+	return {
+		locatorWriteStatus: "written_experimental",
+		insertedLocatorCount: locators.length,
+		generatedLocators: locators,
+		songStartLocatorCount: ofType("song_start").length,
+		stopLocatorCount: ofType("stop").length,
+		sectionLocatorCount: sections.length,
+		songsWithoutReliableSections: timeline.songs.flatMap(({ songId, title }) =>
+			title && !songsWithSections.has(songId) ? [title] : [],
+		),
+		timelineFallbackUsed: isFallback,
+		fallbackReason: isFallback ? "timeline_fallback_low_confidence" : null,
+	};
 }

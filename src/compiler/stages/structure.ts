@@ -8,7 +8,7 @@ import {
 } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, readTrackGroupId } from "../../live-set/tracks.ts";
-import { clearTimeSignatureAndTempo } from "../automationCleanup.ts";
+import { resetClipTimeSignatures } from "../automationCleanup.ts";
 import type { CompileOptions, EditedSet } from "../compileStage.ts";
 import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structure.ts";
 
@@ -93,7 +93,7 @@ function removeSoundcheck(xml: string, { mvpMode = false }: CompileOptions): Edi
 }
 
 function removeTiming(xml: string): EditedSet {
-	const { xml: cleared, ...counts } = clearTimeSignatureAndTempo(xml);
+	const { xml: cleared, ...counts } = resetClipTimeSignatures(xml);
 	return { xml: cleared, report: { ...counts, insertedProjectTimeSignatureCount: 1 } };
 }
 
