@@ -51,14 +51,7 @@ export function placeAudioClips(
 	context: AudioClipContext,
 ): PlacedAudioClips {
 	const rows = new Map(context.stems.map((row) => [row.stemId, row]));
-	const lanes = new Map<string, Lane | Obstacle>();
-	const laneOf = (clip: PlannedAudioClip) => {
-		const path = trackPath(clip);
-		const lane = lanes.get(path) ?? openLane(clip, context, Array.from(lanes.values()));
-		lanes.set(path, lane);
-		return lane;
-	};
-
+	const lanes = new Map<string, Lane>();
 	const clipFileRefs: ClipFileRef[] = [];
 	const skippedClips: SkippedAudioClip[] = [];
 	const failedClips: FailedAudioClip[] = [];
@@ -69,18 +62,18 @@ export function placeAudioClips(
 			skippedClips.push({ stemId, ...reasonToSkip });
 			continue;
 		}
-		const lane = findObstacle(clip) ?? laneOf(clip);
+		const path = trackPath(clip);
+		const lane = findObstacle(clip) ?? lanes.get(path) ?? openLane(clip, context, lanes);
 		if ("reason" in lane) {
 			failedClips.push({ stemId, ...lane });
 			continue;
 		}
+		lanes.set(path, lane);
 		const audioClip = describeAudioClip(clip, rows.get(stemId), context.warped);
 		lane.clips.push(audioClipFromDonor(lane.donor, audioClip, context.allocId));
 		clipFileRefs.push(describeFileRef(clip, audioClip));
 	}
-	const edits = Array.from(lanes.values()).flatMap((lane) =>
-		"reason" in lane ? [] : (appendClips(lane.track, lane.clips) ?? []),
-	);
+	const edits = Array.from(lanes.values()).flatMap(({ track, clips }) => appendClips(track, clips) ?? []);
 	return { clipFileRefs, skippedClips, failedClips, edits };
 }
 
@@ -109,7 +102,7 @@ function findObstacle({ role, targetTrack, filePath }: PlannedAudioClip): Obstac
 function openLane(
 	{ role, groupTarget, targetTrack }: PlannedAudioClip,
 	{ set, reference }: AudioClipContext,
-	otherLanes: readonly (Lane | Obstacle)[],
+	lanes: ReadonlyMap<string, Lane>,
 ): Lane | Obstacle {
 	const { track, parentGroupName, reason } = resolveAudioTrackByGroupAndName(
 		set.tracks,
@@ -133,7 +126,8 @@ function openLane(
 			parentGroup: parentGroupName,
 		};
 	}
-	if (otherLanes.some((lane) => "track" in lane && lane.track === track)) {
+	// Another name of the same track.
+	if (Array.from(lanes.values()).some((lane) => lane.track === track)) {
 		return { reason: "failed_clip_target_track_taken", targetTrack };
 	}
 	if (!appendClips(track, [])) return { reason: "arranger_automation_missing", targetTrack };

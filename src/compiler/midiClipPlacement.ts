@@ -21,6 +21,14 @@ export interface MidiClipContext {
 	allocId: IdSource;
 }
 
+/** A MIDI track of the set and the clips that it gets. */
+interface Lane {
+	track: TrackEntry;
+	clips: string[];
+}
+
+type Obstacle = Omit<FailedMidiClip, "name" | "targetTrack">;
+
 /** The tracks on which each kind of clip may lie. */
 const TARGETS_OF_TYPES: ReadonlyMap<string, readonly string[]> = new Map([
 	["section_marker", ["SECTIONS +CC"]],
@@ -43,7 +51,7 @@ export function placeMidiClips(
 	planned: readonly PlannedControlClip[],
 	{ tracks, donor, leastConfidence, allocId }: MidiClipContext,
 ): PlacedMidiClips {
-	const clipsOfTracks = new Map<TrackEntry, string[]>();
+	const lanes = new Map<string, Lane>();
 	const writtenMidiClips: WrittenMidiClip[] = [];
 	const skippedClips: SkippedMidiClip[] = [];
 	const failedClips: FailedMidiClip[] = [];
@@ -53,33 +61,31 @@ export function placeMidiClips(
 			skippedClips.push({ name, targetTrack, confidence, reason: "skipped_low_confidence" });
 			continue;
 		}
-		const track = findTrack(clip, tracks);
-		if ("reason" in track) {
-			failedClips.push({ name, targetTrack, ...track });
+		const lane = findObstacle(clip) ?? lanes.get(targetTrack) ?? openLane(targetTrack, tracks);
+		if ("reason" in lane) {
+			failedClips.push({ name, targetTrack, ...lane });
 			continue;
 		}
-		const clips = clipsOfTracks.get(track) ?? [];
-		clipsOfTracks.set(track, clips);
-		clips.push(midiClipFromDonor(donor, { ...clip, notes: notes.map(noteInClip(startBeat)) }, allocId));
+		lanes.set(targetTrack, lane);
+		lane.clips.push(midiClipFromDonor(donor, { ...clip, notes: notes.map(noteInClip(startBeat)) }, allocId));
 		writtenMidiClips.push({ name, targetTrack, startBeat, durationBeats, noteCount: notes.length });
 	}
-	const edits = Array.from(clipsOfTracks).flatMap(([track, clips]) => appendClips(track, clips) ?? []);
+	const edits = Array.from(lanes.values()).flatMap(({ track, clips }) => appendClips(track, clips) ?? []);
 	return { writtenMidiClips, skippedClips, failedClips, edits };
 }
 
-function findTrack(
-	{ type, targetTrack, notes }: PlannedControlClip,
-	tracks: readonly TrackEntry[],
-): TrackEntry | Omit<FailedMidiClip, "name" | "targetTrack"> {
+function findObstacle({ type, targetTrack, notes }: PlannedControlClip): Obstacle | undefined {
 	if (!ALL_TARGETS.has(targetTrack)) return { reason: "failed_midi_target_track_unknown" };
-	const allowed = TARGETS_OF_TYPES.get(type);
-	if (allowed && !allowed.includes(targetTrack)) {
+	if (TARGETS_OF_TYPES.get(type)?.includes(targetTrack) === false) {
 		return { reason: "failed_midi_target_track_mismatch", plannedType: type };
 	}
-	const track = findTrackByName(tracks, targetTrack);
+	return notes.every(isPlayable) ? undefined : { reason: "failed_midi_note_invalid" };
+}
+
+function openLane(name: string, tracks: readonly TrackEntry[]): Lane | Obstacle {
+	const track = findTrackByName(tracks, name);
 	if (track?.type !== "MidiTrack") return { reason: "failed_midi_target_track_missing" };
-	if (!notes.every(isPlayable)) return { reason: "failed_midi_note_invalid" };
-	return appendClips(track, []) ? track : { reason: "arranger_automation_missing" };
+	return appendClips(track, []) ? { track, clips: [] } : { reason: "arranger_automation_missing" };
 }
 
 function isPlayable({ pitch, velocity, durationBeats }: PlannedControlNote): boolean {

@@ -1,0 +1,179 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
+import { setText } from "../../live-set/openSets.ts";
+import { readAlsXml } from "../../live-set/setFile.ts";
+import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import type { CompileOptions, EditedSet, StageInput } from "../compileStage.ts";
+import { buildSafePlannedAudioClipsFromInputs } from "../plannedAudioClips.ts";
+import { compileAudioClips } from "./audioClips.ts";
+
+const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));
+
+let folder = "";
+beforeAll(() => {
+	folder = mkdtempSync(join(tmpdir(), "stems-"));
+	for (const name of ["Drums.wav", "R&B.wav", "Click.wav"]) writeFileSync(join(folder, name), "RIFF");
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const stem = (role: "drums" | "bass" | "click" | "misc", fileName: string) => {
+	return { stemId: `${role} ${fileName}`, role, fileName, filePath: join(folder, fileName) };
+};
+
+function inputFor(songs: readonly SongOfShow[], options: CompileOptions = {}): StageInput {
+	return {
+		set: template,
+		reference: template,
+		projectPath: folder,
+		plans: { ...planShow(songs), automationPlan: null },
+		options: { allowUnverifiedClipWrite: true, ...options },
+		manualVerify: null,
+		existingIntegrity: null,
+	};
+}
+
+function compile(input: StageInput): EditedSet {
+	const result = compileAudioClips(input);
+	if ("failureCode" in result) throw new Error(result.failureCode);
+	return result;
+}
+
+/** The clips of every track with what these elements hold. */
+function readClips(xml: string, elements: readonly string[]): Record<string, (string | undefined)[][]> {
+	const tracks = setText(xml).tracks.map(({ name = "", xml: track }) => {
+		const clips = Array.from(findTagBlocks(track, "AudioClip"), ({ content }) =>
+			elements.map((element) => readAttrValue(content, element)),
+		);
+		return [name, clips] as const;
+	});
+	return Object.fromEntries(tracks.filter(([, clips]) => clips.length > 0));
+}
+
+test("every stem plays on its lane, and a song that overlaps the next one gives up only the lanes it must", () => {
+	const songs = [
+		{ stems: [stem("drums", "Drums.wav"), stem("bass", "R&B.wav"), stem("click", "Click.wav")] },
+		{ placementGapBars: -10, stems: [stem("drums", "Drums.wav"), stem("click", "Click.wav")] },
+	].map((song, index) => ({
+		...song,
+		bpm: 120,
+		stems: song.stems.map((row) => ({ ...row, stemId: `${index} ${row.stemId}` })),
+	}));
+	const { xml, report } = compile(inputFor(songs));
+	const elements = ["CurrentStart", "CurrentEnd", "LoopEnd", "DefaultDuration", "Name", "Color", "IsWarped"];
+	expect(readClips(xml, elements)).toEqual({
+		"Drums 1": [["4", "404", "200", "9600000", "Drums", "15", "false"]],
+		"Drums 2": [["364", "764", "200", "9600000", "Drums", "15", "false"]],
+		"Bass 1": [["4", "404", "200", "9600000", "R&amp;B", "17", "false"]],
+		"Click Audio": [
+			["4", "364", "180", "9600000", "Click", "19", "false"],
+			["364", "764", "200", "9600000", "Click", "19", "false"],
+		],
+	});
+	expect(report).toMatchObject({
+		writtenAudioClipCount: 5,
+		clipWriteStatus: "written_experimental",
+		touringWarpOffEnforced: true,
+		transplantedClipTargetTrackCountsByPath: { "11 CLICK/Click Audio": 2 },
+		stemsWithoutClip: [],
+		warnings: [],
+	});
+});
+
+test("what has no clip is named with its song, its file and the reason", () => {
+	const stems = [
+		stem("drums", "Drums.wav"),
+		stem("bass", "Gone.wav"),
+		stem("misc", "Take 4.wav"),
+		stem("click", "Click.wav"),
+		stem("click", "Second Click.wav"),
+	];
+	const { report } = compile(inputFor([{ name: 'Say "$&"', stems }]));
+	const song = 'Say "$&"';
+	expect(report.stemsWithoutClip).toEqual([
+		{ stemId: "bass Gone.wav", song, fileName: "Gone.wav", reason: "audio_file_not_found" },
+		{ stemId: "misc Take 4.wav", song, fileName: "Take 4.wav", reason: "unknown_role_requires_review" },
+		{
+			stemId: "click Second Click.wav",
+			song,
+			fileName: "Second Click.wav",
+			reason: "lane_overflow_max_5",
+		},
+	]);
+	expect(report.warnings).toEqual([
+		'Song "Say "$&"": "Gone.wav" fehlt im Set, weil die Datei nicht da ist. Die Datei zurücklegen oder neu importieren.',
+	]);
+	expect(report).toMatchObject({
+		writtenAudioClipCount: 2,
+		failedClipCount: 1,
+		skippedReviewRequiredCount: 1,
+		noMissingSampleFiles: false,
+		clipWriteStatus: "written_experimental_with_failures",
+	});
+});
+
+test.each([
+	[{ role: "loop_guide", groupTarget: "12 CUE", targetTrack: "Guide Audio" }, undefined],
+	[{ role: "harmonies", groupTarget: "BACKGROUND VOCALS", targetTrack: "BV 5" }, undefined],
+	[{ role: "cue", targetTrack: "Guide +GUIDE" }, "guide_donor_missing_deferred"],
+	[{ role: "Unknown" }, "skipped_review_required_assignment"],
+	[{ filePath: "/Drums.wav.ASD" }, "asd_ignored"],
+	[{ role: "constructor" }, "failed_clip_target_track_mismatch"],
+	[{ targetTrack: "drums 1" }, "failed_clip_target_track_mismatch"],
+	[{ groupTarget: "NO GROUP" }, "failed_clip_target_track_missing"],
+	[
+		{ role: "click", groupTarget: "SOUNDCHECK", targetTrack: "Click Audio" },
+		"failed_clip_target_track_missing",
+	],
+])("a planned clip with %o: %s", (changes, reason) => {
+	const input = inputFor([{ stems: [stem("drums", "Drums.wav")] }]);
+	const { laneAssignmentPlan, stemDeepAnalysis } = input.plans;
+	if (!laneAssignmentPlan || !stemDeepAnalysis) throw new Error("The show has no plans.");
+	const [clip] = buildSafePlannedAudioClipsFromInputs(stemDeepAnalysis, laneAssignmentPlan);
+	if (!clip) throw new Error("The show has no clip.");
+	const options = { ...input.options, plannedAudioClips: [{ ...clip, ...changes }] };
+	const { report } = compile({ ...input, options });
+	expect(report.stemsWithoutClip?.map((missing) => missing.reason)).toEqual(reason ? [reason] : []);
+	expect(report.writtenAudioClipCount).toBe(reason ? 0 : 1);
+});
+
+test("a track's own clip in the reference set is the donor, and its sample is noted where it still plays", () => {
+	const oldClip = compile(inputFor([{ stems: [stem("drums", "Click.wav")] }]));
+	const reference = setText(
+		oldClip.xml.replace('<Color Value="15" />\n\t<LaunchMode', '<Color Value="3" />\n\t<LaunchMode'),
+	);
+	const input = inputFor([{ stems: [stem("drums", "Drums.wav")] }]);
+	const { xml, report } = compile({ ...input, reference });
+	expect(readClips(xml, ["Color", "Name"])).toEqual({ "Drums 1": [["3", "Drums"]] });
+	expect(report).toMatchObject({ audioClipTemplateSource: "reference", noStaleSampleRefs: true });
+	const path = join(folder, "Click.wav");
+	expect(compile({ ...input, set: reference }).report.staleReferenceFileRefs).toEqual([
+		{ index: 0, path, relativePath: null },
+	]);
+});
+
+test("nothing is written without plans, without a look at the set, or for a timeline that was made up", () => {
+	const input = inputFor([{}]);
+	const unmeasured = Array.from({ length: 4 }, () => ({ durationSeconds: 0 }));
+	const outcome = (changes: Partial<StageInput>) => compileAudioClips({ ...input, ...changes });
+	expect(outcome({ plans: { ...input.plans, timeline: null, tempoPlan: null } })).toMatchObject({
+		failureCode: "failed_clip_stage_prerequisites",
+		report: { audioStagePrerequisiteFailures: ["timeline_missing", "tempo_plan_missing"] },
+	});
+	expect(outcome({ options: {} })).toMatchObject({
+		failureCode: "failed_clip_stage_prerequisites",
+		report: { audioStagePrerequisiteFailures: ["manual_verify_required"], manualVerifyRequired: true },
+	});
+	const { plans } = inputFor(unmeasured);
+	const timeline = plans.timeline && {
+		...plans.timeline,
+		songs: plans.timeline.songs.map((song, index) => ({ ...song, startBeat: index * 128 })),
+	};
+	expect(outcome({ plans: { ...plans, timeline } })).toMatchObject({
+		failureCode: "failed_low_confidence_timeline",
+		report: { fake128SpacingDetected: true },
+	});
+});
