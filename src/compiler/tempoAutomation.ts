@@ -1,7 +1,7 @@
 import { type AutomationEvent, BOOT_TIME } from "../writers/automationEnvelopes.ts";
 import type { TempoEvent } from "./automationPlan.ts";
 
-/** How long a song's start takes to change the tempo. */
+/** Live draws a ramp between two events, so the old tempo holds until this long before the new one. */
 const STEP_BEATS = 0.001;
 
 /** Live's events for tempos that each hold until the next one. */

@@ -21,7 +21,7 @@ export function compileAutomation(input: StageInput): StageResult {
 		return { failureCode: "failed_automation_stage_prerequisites" };
 	}
 	const fakeTimeline = detectFakeTimeline(timeline);
-	if (Object.values(fakeTimeline).includes(true)) {
+	if (fakeTimeline.fake127TimelineDetected || fakeTimeline.fake128SpacingDetected) {
 		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline };
 	}
 	if (findGateFailures("automation", input).length > 0) {
