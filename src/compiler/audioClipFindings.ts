@@ -2,24 +2,17 @@ import type { StemDeepRow } from "../analysis/stemDeepAnalyzer.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../live-set/tagBlocks.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
-import type { ClipPlans } from "./clipPlans.ts";
+import type { ClipStageInput } from "./clipPlans.ts";
 import type { CompileReport } from "./compileReport.ts";
-import type { CompileOptions } from "./compileStage.ts";
 import { isAnalysisFile, type PlannedAudioClip } from "./plannedAudioClips.ts";
 import { listStemsWithoutClip, warnOfStemsWithoutClip } from "./stemsWithoutClip.ts";
 
-export interface AudioClipWork {
-	/** The set before it got the clips. */
-	xml: string;
-	plans: ClipPlans;
-	planned: readonly PlannedAudioClip[];
-	placed: PlacedAudioClips;
-	options: CompileOptions;
-}
-
 /** What the compile report says of the stage's work. */
-export function describeAudioClipWork(work: AudioClipWork): Partial<CompileReport> {
-	const { xml, plans, planned, placed, options } = work;
+export function describeAudioClipWork(
+	planned: readonly PlannedAudioClip[],
+	placed: PlacedAudioClips,
+	{ set, plans, options }: ClipStageInput,
+): Partial<CompileReport> {
 	const {
 		requestedBuildMode = null,
 		reviewRequiredInputCount = plans.laneAssignmentPlan.reviewRequiredAssignments.length,
@@ -32,7 +25,7 @@ export function describeAudioClipWork(work: AudioClipWork): Partial<CompileRepor
 	const injectionFailures = failedFor("arranger_automation_missing");
 	const mismatches = failedFor("failed_clip_target_track_mismatch");
 	const stemsWithoutClip = listStemsWithoutClip(plans, placed);
-	const oldSamples = inspectSamples(xml, plans.stemDeepAnalysis.stems);
+	const oldSamples = inspectSamples(set.xml, plans.stemDeepAnalysis.stems);
 	const firstFive = planned
 		.slice(0, 5)
 		.map(({ stemId, role, targetTrack, groupTarget, startBeat, durationBeats }) => {
@@ -70,7 +63,7 @@ export function describeAudioClipWork(work: AudioClipWork): Partial<CompileRepor
 		...targets,
 		...samples,
 		...oldSamples,
-		...describeWarp(xml, options.warpEnabled === true, clipFileRefs.length),
+		...describeWarp(set.xml, options.warpEnabled === true, clipFileRefs.length),
 		clipWriteStatus: hasFailures ? "written_experimental_with_failures" : "written_experimental",
 		inputStemCount: plans.stemDeepAnalysis.stems.length,
 		inputLaneAssignmentCount: plans.laneAssignmentPlan.laneAssignments.length,
@@ -122,7 +115,7 @@ function countBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): R
 	return Object.fromEntries(Array.from(groupBy(items, keyOf), ([key, group]) => [key, group.length]));
 }
 
-/** What the set played before: samples of other shows would sound in this one. */
+/** What the set played before it got the clips: samples of other shows would sound in this one. */
 function inspectSamples(xml: string, stems: readonly StemDeepRow[]) {
 	const samples = Array.from(findTagBlocks(xml, "SampleRef"), ({ content }, index) => ({
 		index,

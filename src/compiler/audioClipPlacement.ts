@@ -10,21 +10,10 @@ import { type AudioClip, audioClipFromDonor, withSlashes } from "../writers/audi
 import { setValues } from "../writers/donorValues.ts";
 import { appendClips } from "../writers/trackClips.ts";
 import { extractAudioClipDonorForTrack } from "./clipDonors.ts";
+import type { ClipStageInput } from "./clipPlans.ts";
 import { isAnalysisFile, needsReview, type PlannedAudioClip } from "./plannedAudioClips.ts";
 import type { ClipFileRef, FailedAudioClip, SkippedAudioClip } from "./report/audioClipReport.ts";
 import { resolveAudioTrackByGroupAndName } from "./targetTracks.ts";
-
-export interface AudioClipContext {
-	set: SetText;
-	/** For donors. */
-	reference: SetText;
-	stems: readonly StemDeepRow[];
-	/** Clips follow the set's tempo. */
-	warped: boolean;
-	/** "defer_cue" leaves cues out that are planned for the track of the spoken ones. */
-	missingGuideDonorPolicy: string;
-	allocId: IdSource;
-}
 
 export interface PlacedAudioClips {
 	clipFileRefs: ClipFileRef[];
@@ -48,29 +37,31 @@ const DEFAULT_SAMPLE_RATE = 44_100;
 /** Gives every planned stem its clip, or says what is in the way. The plans of a track come in order of time. */
 export function placeAudioClips(
 	planned: readonly PlannedAudioClip[],
-	context: AudioClipContext,
+	{ set, reference, plans, options }: ClipStageInput,
+	allocId: IdSource,
 ): PlacedAudioClips {
-	const rows = new Map(context.stems.map((row) => [row.stemId, row]));
+	const { warpEnabled = false, missingGuideDonorPolicy = "defer_cue" } = options;
+	const rows = new Map(plans.stemDeepAnalysis.stems.map((row) => [row.stemId, row]));
 	const lanes = new Map<string, Lane>();
 	const clipFileRefs: ClipFileRef[] = [];
 	const skippedClips: SkippedAudioClip[] = [];
 	const failedClips: FailedAudioClip[] = [];
 	for (const clip of planned) {
 		const { stemId } = clip;
-		const reasonToSkip = findReasonToSkip(clip, context.missingGuideDonorPolicy);
+		const reasonToSkip = findReasonToSkip(clip, missingGuideDonorPolicy);
 		if (reasonToSkip) {
 			skippedClips.push({ stemId, ...reasonToSkip });
 			continue;
 		}
 		const path = trackPath(clip);
-		const lane = findObstacle(clip) ?? lanes.get(path) ?? openLane(clip, context, lanes);
+		const lane = findObstacle(clip) ?? lanes.get(path) ?? openLane(clip, set, reference, lanes);
 		if ("reason" in lane) {
 			failedClips.push({ stemId, ...lane });
 			continue;
 		}
 		lanes.set(path, lane);
-		const audioClip = describeAudioClip(clip, rows.get(stemId), context.warped);
-		lane.clips.push(audioClipFromDonor(lane.donor, audioClip, context.allocId));
+		const audioClip = describeAudioClip(clip, rows.get(stemId), warpEnabled);
+		lane.clips.push(audioClipFromDonor(lane.donor, audioClip, allocId));
 		clipFileRefs.push(describeFileRef(clip, audioClip));
 	}
 	const edits = Array.from(lanes.values()).flatMap(({ track, clips }) => appendClips(track, clips) ?? []);
@@ -101,7 +92,8 @@ function findObstacle({ role, targetTrack, filePath }: PlannedAudioClip): Obstac
 /** Finds the track of a clip whose role may play there. */
 function openLane(
 	{ role, groupTarget, targetTrack }: PlannedAudioClip,
-	{ set, reference }: AudioClipContext,
+	set: SetText,
+	reference: SetText,
 	lanes: ReadonlyMap<string, Lane>,
 ): Lane | Obstacle {
 	const { track, parentGroupName, reason } = resolveAudioTrackByGroupAndName(

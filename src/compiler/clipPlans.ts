@@ -1,4 +1,4 @@
-import type { CompilePlans } from "./compileStage.ts";
+import type { CompilePlans, StageInput } from "./compileStage.ts";
 
 /** What the clip stages cannot do without, and how the report names its absence. */
 const NEEDED_PLANS = [
@@ -15,8 +15,10 @@ export type ClipPlans = {
 	[Plan in (typeof NEEDED_PLANS)[number][0]]: NonNullable<CompilePlans[Plan]>;
 };
 
-export function hasClipPlans(plans: CompilePlans): plans is CompilePlans & ClipPlans {
-	return findMissingPlans(plans).length === 0;
+export type ClipStageInput = StageInput & { readonly plans: ClipPlans };
+
+export function hasClipPlans(input: StageInput): input is ClipStageInput {
+	return findMissingPlans(input.plans).length === 0;
 }
 
 export function findMissingPlans(plans: CompilePlans): string[] {

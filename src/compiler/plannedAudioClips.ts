@@ -14,7 +14,7 @@ export interface PlannedAudioClip
 	fileName: string;
 }
 
-const ROLES_TO_REVIEW = ["", "misc", "unknown", "review_required"];
+const ROLES_TO_REVIEW = ["misc", "unknown", "review_required"];
 
 /** The lane assignments with the files that they play, without those that nobody should hear unchecked. */
 export function buildSafePlannedAudioClipsFromInputs(
@@ -25,29 +25,13 @@ export function buildSafePlannedAudioClipsFromInputs(
 	return laneAssignments.flatMap((assignment) => {
 		const row = rows.get(assignment.stemId);
 		if (!row || needsReview(row.role) || isAnalysisFile(row.filePath)) return [];
-		const { stemId, songId, groupTarget, targetTrack, startBeat, durationBeats, durationSeconds } =
-			assignment;
 		const { role, filePath, relativePath, fileName } = row;
-		return [
-			{
-				stemId,
-				songId,
-				role: role.toLowerCase(),
-				groupTarget,
-				targetTrack,
-				startBeat,
-				durationBeats,
-				durationSeconds,
-				filePath,
-				relativePath,
-				fileName,
-			},
-		];
+		return [{ ...assignment, role, filePath, relativePath, fileName }];
 	});
 }
 
 export function needsReview(role: string): boolean {
-	return ROLES_TO_REVIEW.includes(role.toLowerCase());
+	return ROLES_TO_REVIEW.includes(role);
 }
 
 /** Live keeps what it knows of "Drums.wav" in "Drums.wav.asd" beside it. */

@@ -119,7 +119,7 @@ test.each([
 	[{ role: "loop_guide", groupTarget: "12 CUE", targetTrack: "Guide Audio" }, undefined],
 	[{ role: "harmonies", groupTarget: "BACKGROUND VOCALS", targetTrack: "BV 5" }, undefined],
 	[{ role: "cue", targetTrack: "Guide +GUIDE" }, "guide_donor_missing_deferred"],
-	[{ role: "Unknown" }, "skipped_review_required_assignment"],
+	[{ role: "unknown" }, "skipped_review_required_assignment"],
 	[{ filePath: "/Drums.wav.ASD" }, "asd_ignored"],
 	[{ role: "constructor" }, "failed_clip_target_track_mismatch"],
 	[{ targetTrack: "drums 1" }, "failed_clip_target_track_mismatch"],

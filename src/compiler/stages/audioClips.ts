@@ -15,11 +15,11 @@ import { findGateFailures } from "../stageGate.ts";
 
 /** Gives every stem of the show its clip on the track that the lane plan chose. */
 export function compileAudioClips(input: StageInput): StageResult {
-	const { set, reference, plans, options } = input;
-	if (!hasClipPlans(plans)) return refuse(findMissingPlans(plans));
+	if (!hasClipPlans(input)) return refuse(findMissingPlans(input.plans));
 	const gateFailures = findGateFailures("audio_clips", input);
 	if (gateFailures.length > 0) return refuse(gateFailures, { manualVerifyRequired: true });
 
+	const { set, reference, plans, options } = input;
 	const donor = extractAudioClipDonor(reference.tracks);
 	const sideFiles = {
 		"reference-visible-placement-report.json": inspectReferenceVisiblePlacement(reference),
@@ -32,18 +32,11 @@ export function compileAudioClips(input: StageInput): StageResult {
 
 	const planned = choosePlannedClips(options, plans);
 	const allocId = createIdAllocator(set.xml);
-	const placed = placeAudioClips(planned, {
-		set,
-		reference,
-		stems: plans.stemDeepAnalysis.stems,
-		warped: options.warpEnabled === true,
-		missingGuideDonorPolicy: options.missingGuideDonorPolicy ?? "defer_cue",
-		allocId,
-	});
+	const placed = placeAudioClips(planned, input, allocId);
 	return {
 		xml: writeNextPointeeId(applyEdits(set.xml, placed.edits), allocId.peekNext()),
 		report: {
-			...describeAudioClipWork({ xml: set.xml, plans, planned, placed, options }),
+			...describeAudioClipWork(planned, placed, input),
 			audioClipTemplateFound: true,
 			audioClipTemplateSource: donor.source,
 			selectedAudioClipTemplateTrack: donor.trackName,

@@ -14,11 +14,11 @@ import { findGateFailures } from "../stageGate.ts";
 
 /** Shows the sections of every song as clips that AbleSet can read. */
 export function compileMidiClips(input: StageInput): StageResult {
-	const { set, reference, plans, options } = input;
-	if (!hasClipPlans(plans)) return { failureCode: "failed_midi_stage_prerequisites" };
+	if (!hasClipPlans(input)) return { failureCode: "failed_midi_stage_prerequisites" };
 	if (findGateFailures("midi_clips", input).length > 0) {
 		return { failureCode: "failed_midi_stage_prerequisites", report: { manualVerifyRequired: true } };
 	}
+	const { set, reference, plans, options } = input;
 	const fakeTimeline = detectFakeTimeline(plans.timeline);
 	if (fakeTimeline.fake127TimelineDetected || fakeTimeline.fake128SpacingDetected) {
 		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline };
