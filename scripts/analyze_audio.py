@@ -1,0 +1,54 @@
+"""Measures audio files: analyze_audio.py --files FILE… [--deep-sections] [--roles ROLE…]"""
+
+import multiprocessing
+import os
+import sys
+from argparse import ArgumentParser
+from concurrent.futures import ProcessPoolExecutor
+from threading import Thread
+
+from engine.answer import answer
+
+MOST_PROCESSES = 60
+
+
+def analyse():
+    parser = ArgumentParser()
+    parser.add_argument("--files", nargs="+", required=True)
+    parser.add_argument("--deep-sections", action="store_true")
+    parser.add_argument("--roles", nargs="*", default=[])
+    options = parser.parse_args()
+
+    # Needs the libraries, and that they are missing is an answer too.
+    from engine.analysis import analyse_file
+
+    roles = dict(zip(options.files, options.roles))
+    processes = min(len(roles or options.files), os.cpu_count() or 1, MOST_PROCESSES)
+    # A fork has the libraries loaded already; other systems have no safe one.
+    context = multiprocessing.get_context("fork" if sys.platform == "linux" else "spawn")
+    with ProcessPoolExecutor(processes, context, initializer=end_with_parent) as pool:
+        pending = {
+            path: pool.submit(analyse_file, path, roles.get(path, ""), options.deep_sections)
+            for path in dict.fromkeys(options.files)
+        }
+        results = {path: result_of(future) for path, future in pending.items()}
+    return {"ok": True, "version": 1, "engineMarker": "gigloom-engine-1", "results": results}
+
+
+def result_of(future):
+    try:
+        return future.result()
+    except Exception as error:
+        return {"ok": False, "error": str(error)}
+
+
+def end_with_parent():
+    def wait():
+        multiprocessing.parent_process().join()
+        os._exit(1)
+
+    Thread(target=wait, daemon=True).start()
+
+
+if __name__ == "__main__":
+    answer(analyse)

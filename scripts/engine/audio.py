@@ -1,0 +1,110 @@
+"""The one way in which the engine reads and writes audio files."""
+
+import os
+from itertools import chain
+from math import ceil, gcd
+
+import numpy as np
+import soundfile
+
+# Linux takes freed memory back at once, and clearing it again for every block costs as much as the work itself.
+# After one large piece the allocator keeps what it has.
+np.empty(31 * 2**20, np.uint8)
+
+WAV_ENCODINGS = {16: "PCM_16", 24: "PCM_24", 32: "PCM_32"}
+# A whole number, so that blocks stay whole when they change their rate.
+BLOCK_SECONDS = 4
+NO_SOUND = np.zeros((0, 2), np.float32)
+
+
+def open_audio(path):
+    open(path, "rb").close()  # Tells why a file cannot be opened; the library does not.
+    return soundfile.SoundFile(path)
+
+
+def read_blocks(audio):
+    """Frames in rows. Float files can hold numbers that are none; they play as silence."""
+    for block in audio.blocks(BLOCK_SECONDS * audio.samplerate, dtype="float32", always_2d=True):
+        yield block if np.isfinite(block.sum()) else np.nan_to_num(block, nan=0, posinf=0, neginf=0)
+
+
+def read_stereo(audio):
+    for block in read_blocks(audio):
+        yield np.repeat(block, 2, axis=1) if audio.channels == 1 else block[:, :2]
+
+
+def resample(blocks, source_rate, rate):
+    """Stereo blocks at another rate."""
+    if source_rate == rate:
+        yield from blocks
+        return
+
+    from scipy.signal import resample_poly
+
+    up, down = rate // gcd(rate, source_rate), source_rate // gcd(rate, source_rate)
+    # What the filter hears on either side of a block, in steps that are whole at both rates.
+    margin = down * ceil(20 * max(1, down / up) / down)
+    before = np.zeros((margin, 2), np.float32)
+    for block, following in with_following(blocks):
+        after = np.concatenate([following, np.zeros_like(before)])[:margin]
+        resampled = resample_poly(np.concatenate([before, block, after]), up, down)
+        first = margin * up // down
+        yield resampled[first : first + ceil(len(block) * up / down)]
+        before = np.concatenate([before, block])[-margin:]
+
+
+def with_following(blocks):
+    """Each block together with the next; after the last comes an empty one."""
+    blocks = iter(blocks)
+    block = next(blocks, NO_SOUND)
+    for following in chain(blocks, [NO_SOUND]):
+        yield block, following
+        block = following
+
+
+class StereoWav:
+    """A file in the making. It appears under its name only when it is whole."""
+
+    def __init__(self, path, rate, bits):
+        self.path, self.unfinished = path, f"{path}.{os.getpid()}.part"
+        self.bits, self.steps = bits, 2 ** (bits - 1)
+        self.dither = np.random.default_rng(0)
+        self.frames, self.highest_step = 0, 0
+        self.audio = soundfile.SoundFile(self.unfinished, "w", rate, 2, WAV_ENCODINGS[bits], format="WAV")
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, failure, *_):
+        self.audio.close()
+        if failure:
+            os.remove(self.unfinished)
+        else:
+            os.replace(self.unfinished, self.path)
+
+    def write(self, block):
+        samples = np.multiply(block, self.steps, dtype=np.float64)
+        whole = np.rint(samples)
+        if self.bits == 16:
+            between_steps = (samples != whole).any(axis=0)
+            whole = np.rint(samples + between_steps * self.dither.triangular(-1, 0, 1, samples.shape))
+        whole = np.clip(whole, -self.steps, self.steps - 1, out=whole)
+        self.audio.write(whole.astype(np.int32) << (32 - self.bits))
+        self.frames += len(block)
+        self.highest_step = max(self.highest_step, whole.max(), -whole.min())
+
+    @property
+    def peak_db(self):
+        return float(20 * np.log10(self.highest_step / self.steps)) if self.highest_step else None
+
+
+def add_up(streams, read_each=map):
+    """The sum of several streams of stereo blocks, always in the same order, until the longest has ended."""
+    while True:
+        blocks = list(read_each(lambda stream: next(stream, NO_SOUND), streams))
+        total = np.zeros((max(map(len, blocks)), 2), np.float32)
+        if len(total) == 0:
+            return
+        for block in blocks:
+            total[: len(block)] += block
+        yield total

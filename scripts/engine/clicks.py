@@ -1,0 +1,105 @@
+"""The exact tempo of a metronome track, from a line through the moments of its pulses."""
+
+from dataclasses import dataclass
+
+import numpy as np
+
+FASTEST_COUNT_BPM = 210
+STEADY_SECONDS = 0.008
+
+
+@dataclass
+class Click:
+    bpm: float
+    """Share of the pulses that lie on the line."""
+    steadiness: float
+    """Whether this can be nothing else: short sounds without a break, and a different one for each bar."""
+    is_unmistakable: bool
+
+
+class PeakLevels:
+    """The highest sample of about every millisecond."""
+
+    def __init__(self, rate):
+        self.length = round(rate / 1000)
+        self.per_second = rate / self.length
+        self.rest = np.empty(0, np.float32)
+        self.blocks = []
+
+    def feed(self, mono):
+        samples = np.concatenate([self.rest, np.abs(mono)])
+        whole = len(samples) // self.length * self.length
+        self.blocks.append(samples[:whole].reshape(-1, self.length).max(axis=1))
+        self.rest = samples[whole:]
+
+    def result(self):
+        return np.concatenate(self.blocks)
+
+
+def measure_click(peaks, peaks_per_second, levels, levels_per_second):
+    """None when the pulses are no steady count."""
+    pulses = find_pulses(peaks, peaks_per_second)
+    if len(pulses) < 4:
+        return None
+    steps = np.diff(pulses) / np.median(np.diff(pulses))
+    # Rests and doubled beats keep their place in the count.
+    counts = np.concatenate([[0], np.cumsum(np.round(2 * steps) / 2)])
+    steady = np.ones(len(pulses), bool)
+    for _ in range(3):
+        beat, first = np.polyfit(counts[steady], pulses[steady], 1)
+        steady = np.abs(pulses - first - beat * counts) < STEADY_SECONDS * peaks_per_second
+        if steady.sum() < max(4, 0.8 * len(pulses)):
+            return None
+
+    sounds = tell_sounds_apart(levels, (pulses / peaks_per_second * levels_per_second).astype(int))
+    bpm = 60 * peaks_per_second / beat
+    is_unmistakable = (
+        len(pulses) >= 16
+        and steady.all()
+        and (np.diff(counts) == 1).all()
+        and np.median(peaks[pulses[1:] - 2]) < 0.01 * peaks.max()
+        and any(len(places_apart(sounds, counts, beats)[0]) == 1 for beats in range(3, 8))
+    )
+    return Click(bpm / parts_of_beat(sounds, counts, bpm), float(steady.mean()), bool(is_unmistakable))
+
+
+def find_pulses(peaks, per_second):
+    """Where the level leaps to what is loud for this file from what was much quieter a moment ago."""
+    attack, quiet = round(0.008 * per_second), round(0.03 * per_second)
+    earlier = np.concatenate([np.zeros(attack + quiet, peaks.dtype), peaks[: len(peaks) - attack - 1]])
+    recent = np.lib.stride_tricks.sliding_window_view(earlier, quiet).max(axis=1)
+    leaps = np.flatnonzero((peaks > 0.1 * peaks.max()) & (peaks > 3 * recent[: len(peaks)]))
+    return leaps[np.diff(leaps, prepend=-quiet) >= quiet]
+
+
+def tell_sounds_apart(levels, starts):
+    """Numbers the different sounds of the pulses in the order in which they are first heard."""
+    heard = [10 * np.log10(levels[start : start + 5].mean(axis=0) + 1e-6 * levels.max()) for start in starts]
+    known = []
+    sounds = []
+    for sound in heard:
+        alike = [np.sqrt(np.mean((sound - other) ** 2)) < 3 for other in known]
+        if not any(alike):
+            known.append(sound)
+            alike.append(True)
+        sounds.append(alike.index(True))
+    return np.array(sounds)
+
+
+def places_apart(sounds, counts, every):
+    """The sounds at every so many places, and the others, when they have none in common; else two empty sets."""
+    for first in range(every):
+        chosen = counts % every == first
+        here, elsewhere = set(sounds[chosen]), set(sounds[~chosen])
+        if not here & elsewhere:
+            return here, elsewhere
+    return set(), set()
+
+
+def parts_of_beat(sounds, counts, bpm):
+    """How many pulses make a beat: those in between have one sound of their own."""
+    for parts in (2, 3, 4):
+        on_beat, between = places_apart(sounds, counts, parts)
+        if len(between) == 1 and (len(on_beat) > 1 or (parts == 2 and bpm > 140)):
+            return parts
+    return 2 if bpm > FASTEST_COUNT_BPM else 1
