@@ -3,8 +3,10 @@ import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { installPackages, projectRoot } from "./setup/packages.mjs";
+import { installPythonEnvironment } from "./setup/pythonEnvironment.mjs";
 
 installPackages();
+installPythonEnvironment();
 const { bundleForNode, workerEntryPoints } = await import("./bundle.mjs");
 
 const all = readdirSync(join(projectRoot, "tools/bench")).map((file) => basename(file, ".ts"));

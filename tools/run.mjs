@@ -2,8 +2,10 @@
 import { spawnSync } from "node:child_process";
 import { basename, join } from "node:path";
 import { installPackages, projectRoot } from "./setup/packages.mjs";
+import { installPythonEnvironment } from "./setup/pythonEnvironment.mjs";
 
 installPackages();
+installPythonEnvironment();
 const { bundleForNode, workerEntryPoints } = await import("./bundle.mjs");
 
 const [source = "", ...toolArguments] = process.argv.slice(2);

@@ -2,9 +2,11 @@
 import { spawn } from "node:child_process";
 import { installPackages, projectRoot } from "./setup/packages.mjs";
 import { installPrograms } from "./setup/programs.mjs";
+import { installPythonEnvironment } from "./setup/pythonEnvironment.mjs";
 
 installPackages();
 if (!installPrograms(["browser", "ffmpeg", "ltcReader"])) process.exit(1);
+installPythonEnvironment();
 
 /** @type {[title: string, program: string, args: string[]][]} */
 const checks = [
