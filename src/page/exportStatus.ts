@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
 import { startExport } from "./exportFlow.ts";
-import { icon } from "./helpers/controls.ts";
+import { FITS_WINDOW, icon } from "./helpers/controls.ts";
 import { routingRows } from "./helpers/routing.ts";
 import { type PageState, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
@@ -69,7 +69,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 	const tone = `--tone: var(--${TONES[level]})`;
 	const tag = level === "red" ? t("status.critical") : t("status.optional");
 	return html`
-		<div class="popover" id="export-status">
+		<div class="popover" id="export-status" style=${FITS_WINDOW}>
 			<header class="group">
 				<i class="dot" style=${tone}></i>
 				<b class="what">${label} · ${t("status.openCount", { n: items.length })}</b>

@@ -96,7 +96,7 @@ function draw(level: NoticeLevel, { title, message, detail }: ErrorNotice, detai
 				<button class="button quiet square" aria-label=${t("err.banner.dismiss")} @click=${hideNotice}>
 					${icon("close")}
 				</button>
-				${detailOpen ? html`<pre class="all">${detail}</pre>` : nothing}
+				${detailOpen ? html`<pre class="all" style="max-height: 30vh; overflow: auto">${detail}</pre>` : nothing}
 			</div>
 		`,
 		bar,

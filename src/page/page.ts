@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { exportDialog } from "./exportDialog.ts";
 import { statusBar, statusPopover } from "./exportStatus.ts";
-import { icon } from "./helpers/controls.ts";
+import { FITS_WINDOW, icon } from "./helpers/controls.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./helpers/groupingHints.ts";
 import { mainPane } from "./mainPane.ts";
 import { navigateSongList } from "./setlistCommands.ts";
@@ -55,7 +55,7 @@ function hintBar(): TemplateResult | typeof nothing {
 	const hints = allOpenGroupHints();
 	if (hints.length === 0) return nothing;
 	return html`
-		<div class="popover start">
+		<div class="popover start" style=${FITS_WINDOW}>
 			<header class="group">
 				${icon("warn", { tone: "warn" })}<b class="what">${t("grouphints.title")}</b>
 				<button class="button" @click=${() => dismissGroupHints(hints)}>${t("grouphints.allSeen")}</button>
@@ -106,7 +106,9 @@ function moveThroughSetlist(event: KeyboardEvent): void {
 	if (delta === 0 || !isFree || isTypingTarget(event.target)) return;
 	event.preventDefault();
 	navigateSongList(delta);
-	document.querySelector('.song[aria-current="true"]')?.scrollIntoView({ block: "nearest" });
+	requestAnimationFrame(() => {
+		document.querySelector('.song[aria-current="true"]')?.scrollIntoView({ block: "nearest" });
+	});
 }
 
 /** Arrow keys belong to it while it has the focus. */
