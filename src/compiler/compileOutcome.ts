@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { repairScaleInformationNames } from "../live-set/alsExternalDeviceSanitizer.ts";
 import { type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
-import { countTag, decodeXml } from "../live-set/tagBlocks.ts";
+import { decodeXml } from "../live-set/tagBlocks.ts";
 import {
 	findTrackByName,
 	parseTrackId,
@@ -18,7 +18,7 @@ import {
 	validateGeneratedAudioClipObjectGraph,
 } from "./generatedSetChecks.ts";
 import { writeSideFiles } from "./sideFiles.ts";
-import { collectForbiddenDeviceUsage, writeAlsFromXml } from "./structure.ts";
+import { collectForbiddenDeviceUsage, countElements, writeAlsFromXml } from "./structure.ts";
 
 const AUTOMATION_EVENTS = ["FloatEvent", "EnumEvent", "BoolEvent", "TempoEvent"];
 
@@ -106,6 +106,8 @@ function checkArrangement(set: SetText, report: CompileReport): Partial<CompileR
 
 function describeSet({ xml, tracks }: SetText, report: CompileReport): Partial<CompileReport> {
 	const countTracks = (type: TrackType) => tracks.filter((track) => track.type === type).length;
+	const counts = countElements(xml, ["AudioClip", "MidiClip", "Locator", ...AUTOMATION_EVENTS]);
+	const count = (element: string) => counts.get(element) ?? 0;
 	const devices = collectForbiddenDeviceUsage(tracks);
 	const soundcheck = findSoundcheck(tracks);
 	return {
@@ -114,10 +116,10 @@ function describeSet({ xml, tracks }: SetText, report: CompileReport): Partial<C
 		generatedAudioTrackCount: countTracks("AudioTrack"),
 		generatedMidiTrackCount: countTracks("MidiTrack"),
 		cleanedTrackDeviceCount: report.removedDeviceCount > 0 ? tracks.length : 0,
-		remainingAudioClipCount: countTag(xml, "AudioClip"),
-		remainingMidiClipCount: countTag(xml, "MidiClip"),
-		remainingLocatorCount: countTag(xml, "Locator"),
-		remainingAutomationEventCount: AUTOMATION_EVENTS.reduce((sum, event) => sum + countTag(xml, event), 0),
+		remainingAudioClipCount: count("AudioClip"),
+		remainingMidiClipCount: count("MidiClip"),
+		remainingLocatorCount: count("Locator"),
+		remainingAutomationEventCount: AUTOMATION_EVENTS.reduce((sum, event) => sum + count(event), 0),
 		...devices,
 		forbiddenDeviceCount: devices.remainingDeviceCount,
 		...soundcheck,

@@ -60,21 +60,29 @@ export function collectForbiddenDeviceUsage(
 	tracks: readonly TrackEntry[],
 	deviceTags: readonly string[] = FORBIDDEN_DEVICE_TAGS,
 ) {
-	const device = new RegExp(`<(${deviceTags.join("|")})(?=[\\s/>])`, "g");
 	const remainingDeviceTags: Record<string, number> = {};
 	const tracksWithRemainingDevices: TrackWithDevices[] = [];
 	let remainingDeviceCount = 0;
 	for (const { xml, name = null, type } of tracks) {
-		const found = Array.from(xml.matchAll(device), ([, tag]) => tag);
-		if (found.length === 0) continue;
-		const tags = deviceTags
-			.map((tag) => ({ tag, count: found.filter((foundTag) => foundTag === tag).length }))
-			.filter(({ count }) => count > 0);
-		for (const { tag, count } of tags) remainingDeviceTags[tag] = (remainingDeviceTags[tag] ?? 0) + count;
-		tracksWithRemainingDevices.push({ trackName: name, trackType: type, tags });
-		remainingDeviceCount += found.length;
+		const tags = Array.from(countElements(xml, deviceTags), ([tag, count]) => ({ tag, count })).filter(
+			({ count }) => count > 0,
+		);
+		if (tags.length > 0) tracksWithRemainingDevices.push({ trackName: name, trackType: type, tags });
+		for (const { tag, count } of tags) {
+			remainingDeviceTags[tag] = (remainingDeviceTags[tag] ?? 0) + count;
+			remainingDeviceCount += count;
+		}
 	}
 	return { remainingDeviceCount, remainingDeviceTags, tracksWithRemainingDevices };
+}
+
+/** How many elements of each name there are, all counted in one pass. */
+export function countElements(xml: string, names: readonly string[]): Map<string, number> {
+	const counts = new Map(names.map((name) => [name, 0]));
+	for (const [, name = ""] of xml.matchAll(new RegExp(`<(${names.join("|")})(?=[\\s/>])`, "g"))) {
+		counts.set(name, (counts.get(name) ?? 0) + 1);
+	}
+	return counts;
 }
 
 /** Removes a group with everything in it: Live refuses tracks whose group is missing. */
