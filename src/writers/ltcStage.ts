@@ -23,6 +23,8 @@ export interface LtcStageOptions {
 	/** These two count only for a set without songs. */
 	totalLengthBeats: number;
 	bpm: number;
+	/** Takes the share of the songs that have their timecode. */
+	onProgress?: (share: number) => void;
 }
 
 export type LtcStageResult =
@@ -66,7 +68,7 @@ const DROP_IN_TRACK = "LTC TIMECODE DROP IN";
 
 /** Writes the timecode of the show: a file and a clip for each song, and a list of where each one starts. */
 export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
-	const { sets, projectPath, projectAlsPath, songs, fps, totalLengthBeats, bpm } = options;
+	const { sets, projectPath, projectAlsPath, songs, fps, totalLengthBeats, bpm, onProgress } = options;
 	if (!projectPath || !projectAlsPath) return { ok: false, reason: "missing_paths" };
 	if (!(totalLengthBeats > 0)) return { ok: false, reason: "invalid_total_length" };
 
@@ -85,7 +87,10 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 		reasonOfFailure = "ltc_wav_generation_failed";
 		const allocId = createIdAllocator(xml);
 		const stripes = hasSongs ? segments.map(stripeOfSong) : [stripeOfSet(totalLengthBeats, bpm)];
-		const written = stripes.map((stripe) => writeStripe(stripe, projectPath, fps, allocId));
+		const written = stripes.map((stripe, index) => {
+			onProgress?.(index / stripes.length);
+			return writeStripe(stripe, projectPath, fps, allocId);
+		});
 		const inOrder = [...stems, ...written].sort((a, b) => a.startBeat - b.startBeat);
 		const clips = inOrder.map((clip) => clip.xml);
 		const edits = replaceClips(track, "AudioTrack", clips);

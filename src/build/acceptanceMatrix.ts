@@ -1,0 +1,76 @@
+import type { FileIdentity } from "./setScans.ts";
+
+/** Every check that a build made, for support. A failed one does not stop the build. */
+export interface AcceptanceMatrix extends FileIdentity {
+	runId: string;
+	projectPath: string;
+	currentStage: string;
+	completedStages: readonly string[];
+	blockedStage: string | null;
+	overallStatus: "blocked" | "failed";
+	checks: readonly AcceptanceCheck[];
+	summary: { pass: number; fail: number; warn: number; skipped: number };
+	reportGeneratedAt: string;
+}
+
+export interface AcceptanceCheck extends StageCheck {
+	stage: string;
+	required: true;
+	actual: unknown;
+	reason: null;
+	sourceReport: null;
+	evidenceType: "CODE_EXISTS";
+}
+
+/** A check as its stage makes it. */
+export interface StageCheck {
+	id: string;
+	status: "pass" | "fail";
+	expected: unknown;
+	observed: unknown;
+	failureCode: string | null;
+}
+
+export function check(
+	id: string,
+	expected: unknown,
+	observed: unknown,
+	failureCode: string | null = null,
+	passed = observed === expected,
+): StageCheck {
+	return { id, status: passed ? "pass" : "fail", expected, observed, failureCode };
+}
+
+/** The members of a report that must have this value, each with the code of its failure. */
+export function checkMembers<Report extends object>(
+	report: Report,
+	expected: boolean,
+	failureCodes: { readonly [Member in keyof Report]?: string },
+): StageCheck[] {
+	const observed = new Map<string, unknown>(Object.entries(report));
+	return Object.entries<string | undefined>(failureCodes).map(([member, failureCode]) =>
+		check(member, expected, observed.get(member), failureCode),
+	);
+}
+
+export function createAcceptanceCheck(stage: string, row: StageCheck): AcceptanceCheck {
+	const { id, status, expected, observed, failureCode } = row;
+	return {
+		id,
+		stage,
+		required: true,
+		status,
+		expected,
+		observed,
+		actual: observed,
+		failureCode,
+		reason: null,
+		sourceReport: null,
+		evidenceType: "CODE_EXISTS",
+	};
+}
+
+export function summarizeChecks(checks: readonly AcceptanceCheck[]): AcceptanceMatrix["summary"] {
+	const pass = checks.filter(({ status }) => status === "pass").length;
+	return { pass, fail: checks.length - pass, warn: 0, skipped: 0 };
+}
