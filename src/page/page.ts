@@ -92,6 +92,9 @@ export function renderAll(): void {
 
 export function bindPage(): void {
 	document.addEventListener("keydown", moveThroughSetlist);
+	document.addEventListener("keydown", ({ key }) => {
+		if (state.statusOpen && key === "Escape") update({ statusOpen: false });
+	});
 	document.addEventListener("click", ({ target }) => {
 		const isInside = target instanceof Element && target.closest(".status, #export-status");
 		if (state.statusOpen && !isInside) update({ statusOpen: false });
@@ -106,9 +109,14 @@ function moveThroughSetlist(event: KeyboardEvent): void {
 	if (delta === 0 || !isFree || isTypingTarget(event.target)) return;
 	event.preventDefault();
 	navigateSongList(delta);
-	requestAnimationFrame(() => {
-		document.querySelector('.song[aria-current="true"]')?.scrollIntoView({ block: "nearest" });
-	});
+	requestAnimationFrame(showActiveSong);
+}
+
+function showActiveSong(): void {
+	const row = document.querySelector('.song[aria-current="true"]');
+	row?.scrollIntoView({ block: "nearest" });
+	// The keyboard's place in the list moves along.
+	if (document.activeElement?.closest(".setlist")) row?.querySelector("button")?.focus();
 }
 
 /** Arrow keys belong to it while it has the focus. */

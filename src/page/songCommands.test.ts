@@ -1,0 +1,119 @@
+import { beforeEach, expect, test } from "vitest";
+import { createSetlistSong, type SetlistSong } from "../planning/setlist/setlistSong.ts";
+import {
+	activeSong,
+	clearPlacementOverride,
+	commitKey,
+	mutateActiveSong,
+	removeStem,
+	setAsetColor,
+	setAsetDesc,
+	setBpm,
+	setClick,
+	setDuration,
+	setPlacementGap,
+	setStemRole,
+	togglePlacementOverride,
+	toggleSectionFlag,
+	updateTimeSig,
+} from "./songCommands.ts";
+import { state, subscribe, update } from "./store.ts";
+
+beforeEach(() => {
+	const stem = { id: "kick", fileName: "Kick.wav", path: "/Kick.wav", role: "Drums" };
+	const sections = [{ name: "Chorus 1", startSeconds: 60.04, endSeconds: 90, confidence: 1 }];
+	update({ songs: [createSetlistSong({ id: "song", stems: [stem], sections })], activeSongId: "song" });
+});
+
+const entries: [string, (entry: string) => void, (song: SetlistSong) => unknown, Record<string, unknown>][] =
+	[
+		["tempo", setBpm, ({ bpm }) => bpm, { "": null, " ": null, abc: null, 10: 20, 301: 300, 119.6: 120 }],
+		[
+			"length",
+			setDuration,
+			({ durationSeconds }) => durationSeconds,
+			{ "3:30": 210, "1:02:03": 3723, 90: 90, "1.5:30": 120, "1:": 60, "0:00": 0, "-1:00": 0, abc: 0, "": 0 },
+		],
+		[
+			"gap",
+			setPlacementGap,
+			({ placementGapBars }) => placementGapBars,
+			{ "-20": -16, x: 0, "": 0, 3.6: 4, 100: 64 },
+		],
+		[
+			"colour",
+			setAsetColor,
+			({ ableSet }) => ableSet?.color,
+			{ "Blue ": "blue", magenta: "blue", "": undefined },
+		],
+	];
+test.each(entries)("what an entry for a song's %s becomes", (_, store, stored, expected) => {
+	const becomes = Object.keys(expected).map((entry) => {
+		store(entry);
+		const song = activeSong();
+		return [entry, song && stored(song)];
+	});
+	expect(Object.fromEntries(becomes)).toEqual(expected);
+});
+
+test.each([
+	["0", "", "4/4"],
+	["7", "8", "7/8"],
+	["40", "4", "32/4"],
+	["-3", "8", "1/8"],
+])("time signature %s / %s is %s", (numerator, denominator, expected) => {
+	updateTimeSig(numerator, denominator);
+	expect(activeSong()).toMatchObject({ timeSignature: expected, timeSignatureSource: "user" });
+});
+
+test("changed stems make a measured analysis outdated, and nothing else", () => {
+	mutateActiveSong((song) => Object.assign(song, { bpm: 120, bpmSource: "hint" }));
+	setStemRole("kick", "Bass");
+	expect(activeSong()?.stems[0]?.role).toBe("Bass");
+	expect(activeSong()?.analysisStale).toBeUndefined();
+	setBpm("120");
+	removeStem("kick");
+	expect(activeSong()).toMatchObject({ stems: [], analysisStale: true });
+});
+
+test("a song's own gap begins with the project's", () => {
+	togglePlacementOverride();
+	expect(activeSong()?.placementGapBars).toBe(state.project.settings.songGapBars);
+	togglePlacementOverride();
+	expect(activeSong()?.placementGapBars).toBeNull();
+	setPlacementGap("0");
+	togglePlacementOverride();
+	expect(activeSong()?.placementGapBars).toBeNull();
+	clearPlacementOverride();
+	expect(activeSong()?.placementGapBars).toBeNull();
+});
+
+test("keeps what else was set", () => {
+	commitKey("F#", "Minor");
+	setClick({ noteValue: "1/8" });
+	setClick({ countIn: "2" });
+	setAsetColor("red");
+	setAsetDesc(" Capo 1 ");
+	setAsetColor("");
+	toggleSectionFlag("sectionPause", 0);
+	toggleSectionFlag("sectionPause", 7);
+	expect(activeSong()).toMatchObject({
+		key: "F# Min",
+		click: { enabled: true, noteValue: "1/8", sound: "Sidestick", countIn: "2" },
+		ableSet: { description: "Capo 1" },
+		sectionPause: { "60.0": true },
+	});
+	toggleSectionFlag("sectionPause", 0);
+	expect(activeSong()?.sectionPause).toEqual({});
+});
+
+test("without a chosen song nothing changes and nobody is told", () => {
+	update({ activeSongId: null });
+	let told = 0;
+	const stop = subscribe(() => {
+		told += 1;
+	});
+	setBpm("100");
+	stop();
+	expect(told).toBe(0);
+});
