@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { createRef, ref } from "lit-html/directives/ref.js";
 import { blankPage, icon } from "./helpers/controls.ts";
 import { overview } from "./overview.ts";
@@ -59,7 +59,7 @@ function analysisPage({ current, total, label, barPercent, dots }: AnalysisProgr
 			<p class="facts soft">${t("analyzing.title")}</p>
 			<h1 class="title">${label ? label + ".".repeat(dots) : songs}</h1>
 			<div class="progress" style="--done: ${barPercent / 100}"></div>
-			<p class="facts soft"><b>${Math.min(current + 1, total)}</b> / ${total}</p>
+			${total > 0 ? html`<p class="facts soft"><b>${Math.min(current + 1, total)}</b> / ${total}</p>` : nothing}
 		</div>
 	`;
 }

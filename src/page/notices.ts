@@ -7,9 +7,10 @@ import { t } from "./texts/texts.ts";
 
 export type NoticeLevel = "error" | "success" | "info";
 
-export interface ErrorNotice {
+export interface Notice {
 	title: string;
 	message: string;
+	/** Shown on demand. */
 	detail: string | null;
 }
 
@@ -31,7 +32,7 @@ export function showNotice(
 	message = "",
 	detail: string | null = null,
 ): void {
-	draw(level, { title, message, detail }, false);
+	draw(level, { title, message, detail });
 }
 
 export function hideNotice(): void {
@@ -40,16 +41,12 @@ export function hideNotice(): void {
 
 export function reportAnalysisError(report: AnalysisErrorReport): void {
 	update({ analysisError: report });
-	const { title, message, detail } = analysisErrorNotice(report);
-	showNotice("error", title, message, detail);
+	draw("error", analysisErrorNotice(report));
 }
 
 /** Failures that nothing else caught, of the page and of the main process. */
 export function showUncaughtErrors(): void {
-	const show = (title: string, error: unknown) => {
-		const notice = uncaughtErrorNotice(title, error);
-		showNotice("error", notice.title, notice.message, notice.detail);
-	};
+	const show = (title: string, error: unknown) => draw("error", uncaughtErrorNotice(title, error));
 	addEventListener("error", ({ error, message }) => show(t("err.banner.renderer"), error ?? message));
 	addEventListener("unhandledrejection", ({ reason }) => {
 		show(t("err.banner.renderer"), reason ?? "Unhandled promise rejection");
@@ -57,7 +54,7 @@ export function showUncaughtErrors(): void {
 	gigLoom.onMainProcessError?.((error) => show(t("err.banner.main"), error));
 }
 
-export function analysisErrorNotice({ song, code, message, stderr }: AnalysisErrorReport): ErrorNotice {
+export function analysisErrorNotice({ song, code, message, stderr }: AnalysisErrorReport): Notice {
 	const title = t("err.banner.analysis");
 	const place = song ? `„${song}": ` : "";
 	return {
@@ -67,7 +64,7 @@ export function analysisErrorNotice({ song, code, message, stderr }: AnalysisErr
 	};
 }
 
-export function uncaughtErrorNotice(title: string, error: unknown): ErrorNotice {
+export function uncaughtErrorNotice(title: string, error: unknown): Notice {
 	const { message, stack } =
 		error instanceof Error || isRecord(error) ? error : { message: error, stack: null };
 	return {
@@ -77,9 +74,10 @@ export function uncaughtErrorNotice(title: string, error: unknown): ErrorNotice 
 	};
 }
 
-function draw(level: NoticeLevel, { title, message, detail }: ErrorNotice, detailOpen: boolean): void {
+function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
+	const { title, message, detail } = notice;
 	const { sign, tone } = LEVELS[level];
-	const toggleDetail = () => draw(level, { title, message, detail }, !detailOpen);
+	const toggleDetail = () => draw(level, notice, !detailOpen);
 	bar ??= document.body.appendChild(document.createElement("div"));
 	render(
 		html`

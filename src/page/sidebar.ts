@@ -118,7 +118,7 @@ function flag(): TemplateResult {
 function songMeta({ phase }: PageState, song: SetlistSong): TemplateResult {
 	const { bpm, durationSeconds } = song;
 	const keyText = songKeyText(song);
-	const isKnown = bpm !== null || keyText !== null;
+	const isKnown = (bpm ?? keyText) !== null;
 	const none = phase === "analyzing" && !isKnown ? html`<i class="badge">&emsp;&emsp;</i>` : "–";
 	const isIncomplete = phase === "ready" && missingValues(song).length > 0;
 	return html`
