@@ -109,3 +109,19 @@ function attempt<Result>(
 		return otherwise;
 	}
 }
+
+/** The names under which later steps and the next export find it. */
+export function filesOfAnalysis(analysis: BuildAnalysis): Record<string, object> {
+	const { timelinePlan } = analysis;
+	return {
+		"song-deep-analysis.json": analysis.songDeepAnalysis,
+		"stem-deep-analysis.json": analysis.stemDeepAnalysis,
+		"session-analysis-summary.json": analysis.sessionAnalysisSummary,
+		"timeline-plan.json": timelinePlan,
+		"gold-timeline.json": timelinePlan,
+		"lane-assignment-plan.json": analysis.laneAssignmentPlan,
+		"locator-plan.json": analysis.locatorPlan,
+		"meter-plan.json": analysis.meterPlan,
+		"tempo-plan.json": analysis.tempoPlan,
+	};
+}

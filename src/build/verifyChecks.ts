@@ -1,9 +1,8 @@
 import { existsSync } from "node:fs";
-import { isRecord } from "../core/isRecord.ts";
 import { gigLoomRoot } from "../core/projectLayout.ts";
 import { extOf } from "../core/text.ts";
 import { existsInGigLoom } from "../services/projectFiles.ts";
-import { textOf } from "./projectRecords.ts";
+import { recordOf, textOf } from "./projectRecords.ts";
 
 export interface VerifyCheck {
 	id: string;
@@ -17,6 +16,22 @@ export interface VerifyCheck {
 /** A check, and what the report tells the user of it. */
 export interface JudgedCheck extends VerifyCheck {
 	finding: string | null;
+}
+
+/** What the scan found in the project folder. Records that are missing or damaged are empty. */
+export interface ScannedProject {
+	/** Empty where no project was named. */
+	path: string;
+	project: Fields;
+	plan: Fields;
+	manifest: Fields;
+	templateHealth: Fields;
+	/** Null where nothing is known of the device. */
+	m4lPackage: Fields | null;
+	stemCount: number;
+	/** Null for a stem that had no copy to begin with. */
+	missingStems: (string | null)[];
+	missingDeviceFiles: string[];
 }
 
 type Fields = Record<string, unknown>;
@@ -34,6 +49,8 @@ type CheckRow = readonly [
 	passes?: boolean,
 ];
 
+export const FILE_LABEL = "GigLoom/";
+
 /** The files of a project, and how grave it is when one is missing. */
 const PROJECT_FILES: readonly (readonly [id: string, name: string, whenMissing: "blocker" | "warning"])[] = [
 	["project_json_exists", "project.gigloom.json", "blocker"],
@@ -50,19 +67,28 @@ const PROJECT_FILES: readonly (readonly [id: string, name: string, whenMissing: 
 const STATUSES_WITH_SET = ["generated_with_template_copy", "generated_with_real_als"];
 const PRAISE = new Map([["missing_copied_assets", "Keine fehlenden Stem-Zieldateien."]]);
 
-function judge(rows: readonly CheckRow[]): JudgedCheck[] {
-	return rows.map((row) => {
-		const [id, label, expected, actual, status, message, finding = message, passes = expected === actual] =
-			row;
-		const check = { id, label, status, expected, actual, message, finding };
-		return passes ? { ...check, status: "ok", message: PRAISE.get(id) ?? "OK", finding: null } : check;
-	});
+export function checkProject(scanned: ScannedProject): JudgedCheck[] {
+	const rows = [
+		...checkFolders(scanned),
+		...checkFiles(scanned),
+		...checkIdentity(scanned),
+		...checkStems(scanned),
+		...checkSet(scanned),
+		...checkDevice(scanned),
+	];
+	return rows.map(judge);
 }
 
-export function checkFolders(projectPath: string): JudgedCheck[] {
-	const hasProject = existsSync(projectPath);
-	const hasGigLoom = hasProject && existsSync(gigLoomRoot(projectPath));
-	return judge([
+function judge(row: CheckRow): JudgedCheck {
+	const [id, label, expected, actual, status, message, finding = message, passes = expected === actual] = row;
+	const check = { id, label, status, expected, actual, message, finding };
+	return passes ? { ...check, status: "ok", message: PRAISE.get(id) ?? "OK", finding: null } : check;
+}
+
+function checkFolders({ path }: ScannedProject): CheckRow[] {
+	const hasProject = existsSync(path);
+	const hasGigLoom = hasProject && existsSync(gigLoomRoot(path));
+	return [
 		["project_folder_exists", "Projektordner vorhanden", true, hasProject, "blocker", "Projektordner fehlt."],
 		[
 			"gigloom_folder_exists",
@@ -72,25 +98,24 @@ export function checkFolders(projectPath: string): JudgedCheck[] {
 			"blocker",
 			"GigLoom-Ordner fehlt.",
 		],
-	]);
+	];
 }
 
-export function checkFiles(projectPath: string): JudgedCheck[] {
-	const rows = PROJECT_FILES.map(([id, name, whenMissing]): CheckRow => {
-		const label = `GigLoom/${name}`;
-		const exists = projectPath !== "" && existsInGigLoom(projectPath, name);
+function checkFiles({ path }: ScannedProject): CheckRow[] {
+	return PROJECT_FILES.map(([id, name, whenMissing]) => {
+		const label = `${FILE_LABEL}${name}`;
+		const exists = path !== "" && existsInGigLoom(path, name);
 		return [id, label, true, exists, whenMissing, `${label} fehlt.`];
 	});
-	return judge(rows);
 }
 
 /** Whether plan, manifest and project file belong to one build of one project. */
-export function checkIdentity(plan: Fields, manifest: Fields, project: Fields): JudgedCheck[] {
+function checkIdentity({ plan, manifest, project }: ScannedProject): CheckRow[] {
 	const plannedId = textOf(plan.buildId) ?? textOf(plan.id);
 	const buildId = textOf(manifest.buildId);
 	const builtName = textOf(manifest.projectName);
-	const name = textOf(isRecord(project.project) ? project.project.name : null) ?? textOf(project.name);
-	return judge([
+	const name = textOf(recordOf(project.project).name) ?? textOf(project.name);
+	return [
 		[
 			"build_id_consistency",
 			"BuildId-Konsistenz",
@@ -111,29 +136,17 @@ export function checkIdentity(plan: Fields, manifest: Fields, project: Fields): 
 			"Projektname-Konsistenzwarnung.",
 			builtName !== null && builtName === name,
 		],
-	]);
+	];
 }
 
-export function checkPlaceholder(): JudgedCheck[] {
-	return judge([
-		[
-			"template_placeholder_blocked",
-			"Template Placeholder",
-			false,
-			true,
-			"blocker",
-			"Template Placeholder erkannt.",
-		],
-	]);
-}
-
-export function checkStems(count: number, missing: number): JudgedCheck[] {
-	return judge([
+function checkStems({ stemCount, missingStems }: ScannedProject): CheckRow[] {
+	const missing = missingStems.length;
+	return [
 		[
 			"copied_assets_exist",
 			"Copied Assets vorhanden",
-			count,
-			count - missing,
+			stemCount,
+			stemCount - missing,
 			"blocker",
 			"Mindestens eine kopierte Stem-Datei fehlt.",
 			null,
@@ -147,35 +160,27 @@ export function checkStems(count: number, missing: number): JudgedCheck[] {
 			`${missing} fehlende Stem-Zieldateien.`,
 			`${missing} kopierte Stem-Dateien fehlen.`,
 		],
-	]);
+	];
 }
 
 /** Whether there is a set where the build's outcome promises one. */
-export function checkSet(buildStatus: string, alsPath: string | null): JudgedCheck[] {
-	const exists = existsSync(alsPath ?? "");
-	return judge([
-		setRow(buildStatus, exists),
-		alsPath === null
-			? [
-					"target_als_extension",
-					"targetAlsPath Endung",
-					".als",
-					null,
-					"skipped",
-					"Kein targetAlsPath vorhanden.",
-					null,
-				]
-			: [
-					"target_als_extension",
-					"targetAlsPath Endung",
-					".als",
-					alsPath,
-					"blocker",
-					"targetAlsPath ist keine .als-Datei.",
-					"targetAlsPath hat keine .als-Endung.",
-					extOf(alsPath) === "als",
-				],
-	]);
+function checkSet({ manifest, templateHealth }: ScannedProject): CheckRow[] {
+	const buildStatus = textOf(manifest.buildStatus) ?? "unknown";
+	const alsPath = textOf(manifest.targetAlsPath);
+	const rows = [setRow(buildStatus, existsSync(alsPath ?? "")), extensionRow(alsPath)];
+	if (buildStatus === "generated_with_template_copy" && templateHealth.placeholderDetected === true) {
+		const message = "Template Placeholder erkannt.";
+		rows.push(["template_placeholder_blocked", "Template Placeholder", false, true, "blocker", message]);
+	}
+	return rows;
+}
+
+function extensionRow(alsPath: string | null): CheckRow {
+	const [id, label] = ["target_als_extension", "targetAlsPath Endung"];
+	if (alsPath === null) return [id, label, ".als", null, "skipped", "Kein targetAlsPath vorhanden."];
+	const message = "targetAlsPath ist keine .als-Datei.";
+	const finding = "targetAlsPath hat keine .als-Endung.";
+	return [id, label, ".als", alsPath, "blocker", message, finding, extOf(alsPath) === "als"];
 }
 
 function setRow(buildStatus: string, exists: boolean): CheckRow {
@@ -215,26 +220,28 @@ function setRow(buildStatus: string, exists: boolean): CheckRow {
 	];
 }
 
-export function checkDevice(amxdStatus: string, missingFiles: number): JudgedCheck[] {
-	return judge([
+function checkDevice({ m4lPackage, missingDeviceFiles }: ScannedProject): CheckRow[] {
+	if (!m4lPackage) return [];
+	const missing = missingDeviceFiles.length;
+	return [
 		[
 			"m4l_package_required_files",
 			"M4L Core Dateien vorhanden",
 			0,
-			missingFiles,
+			missing,
 			"warning",
-			`${missingFiles} M4L Dateien fehlen.`,
+			`${missing} M4L Dateien fehlen.`,
 			"M4L Core Package unvollständig.",
 		],
 		[
 			"m4l_amxd_manual_required",
 			"M4L .amxd Build",
 			"manual_required",
-			amxdStatus,
+			textOf(m4lPackage.amxdStatus) ?? "manual_required",
 			"warning",
 			"M4L .amxd Packaging ist manuell erforderlich.",
 			undefined,
 			false,
 		],
-	]);
+	];
 }

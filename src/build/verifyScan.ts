@@ -1,21 +1,11 @@
 import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { makeId, nowIso } from "../core/ids.ts";
-import { isRecord } from "../core/isRecord.ts";
 import { resolveWritePath } from "../core/projectLayout.ts";
 import { writeJson } from "../import/projectFs.ts";
 import { type AcceptanceReport, generateAcceptanceReport } from "./acceptanceReport.ts";
-import { readProjectRecord, textOf } from "./projectRecords.ts";
-import {
-	checkDevice,
-	checkFiles,
-	checkFolders,
-	checkIdentity,
-	checkPlaceholder,
-	checkSet,
-	checkStems,
-	type VerifyCheck,
-} from "./verifyChecks.ts";
+import { readProjectRecord, recordOf, textOf } from "./projectRecords.ts";
+import { checkProject, FILE_LABEL, type ScannedProject, type VerifyCheck } from "./verifyChecks.ts";
 
 /** Whether an exported project is all there, as far as that can be told without Live. */
 export interface VerifyReport {
@@ -103,50 +93,23 @@ export function writeVerifyReport(projectPath: string, report: VerifyReport) {
 }
 
 export function runLocalVerifyScan({ projectPath, projectId }: VerifyRequest): VerifyReport {
-	const folder = projectPath ?? "";
-	const read = (fileName: string) => (folder ? readProjectRecord(folder, fileName) : null);
-	const project = read("project.gigloom.json") ?? {};
-	const plan = read("build-plan.json") ?? {};
-	const manifest = read("build-manifest.json") ?? {};
-	const m4lPackage = read("m4l-package-report.json");
-	const buildStatus = textOf(manifest.buildStatus) ?? "unknown";
-	const targetAlsPath = textOf(manifest.targetAlsPath);
-	const stems = listOf(manifest.copiedAssets)
-		.filter(isRecord)
-		.map(({ targetPath }) => textOf(targetPath));
-	const missingStems = stems.filter((path) => !folder || !path || !existsSync(resolve(folder, path)));
-	const missingDeviceFiles = listOf(m4lPackage?.missingFiles).map(String);
-	const hasPlaceholder =
-		buildStatus === "generated_with_template_copy" &&
-		read("template-health-report.json")?.placeholderDetected === true;
-
-	const files = checkFiles(folder);
-	const checks = [
-		...checkFolders(folder),
-		...files,
-		...checkIdentity(plan, manifest, project),
-		...checkStems(stems.length, missingStems.length),
-		...checkSet(buildStatus, targetAlsPath),
-		...(hasPlaceholder ? checkPlaceholder() : []),
-		...(m4lPackage
-			? checkDevice(textOf(m4lPackage.amxdStatus) ?? "manual_required", missingDeviceFiles.length)
-			: []),
-	];
-	const findingsOf = (status: string) =>
-		checks.filter((check) => check.status === status).flatMap(({ finding }) => finding ?? []);
+	const scanned = scanProject(projectPath ?? "");
+	const { project, plan, manifest, missingStems, missingDeviceFiles } = scanned;
+	const checks = checkProject(scanned);
+	const files = checks.filter(({ label }) => label.startsWith(FILE_LABEL));
+	const labelsOf = (exists: boolean) =>
+		files.filter(({ actual }) => actual === exists).map(({ label }) => label);
+	const findingsOf = (severity: string) =>
+		checks.filter(({ status }) => status === severity).flatMap(({ finding }) => finding ?? []);
 	const blockers = findingsOf("blocker");
+	const isWhole = blockers.length === 0;
 	const warnings = findingsOf("warning");
-	const labelsOf = (status: boolean) =>
-		files.filter(({ actual }) => actual === status).map(({ label }) => label);
 	return {
 		id: makeId("verify"),
-		projectId:
-			projectId ??
-			textOf(isRecord(project.project) ? project.project.id : null) ??
-			textOf(manifest.projectId),
+		projectId: projectId ?? textOf(recordOf(project.project).id) ?? textOf(manifest.projectId),
 		buildId: textOf(manifest.buildId) ?? textOf(plan.buildId) ?? textOf(plan.id),
 		generatedAt: nowIso(),
-		status: blockers.length > 0 ? "blocker" : warnings.length > 0 ? "warning" : "pending_remote",
+		status: !isWhole ? "blocker" : warnings.length > 0 ? "warning" : "pending_remote",
 		localChecks: checks.map(({ finding: _, ...check }) => check),
 		remoteChecks: REMOTE_CHECKS.map(([id, label, adapterRequired]) => ({
 			id,
@@ -156,23 +119,37 @@ export function runLocalVerifyScan({ projectPath, projectId }: VerifyRequest): V
 			message: "Remote Verify noch nicht verfügbar.",
 		})),
 		checkedItems: labelsOf(true),
-		missingItems: [
-			...labelsOf(false),
-			...missingStems.filter((path) => path !== null),
-			...missingDeviceFiles,
-		],
+		missingItems: [...labelsOf(false), ...missingStems.flatMap((path) => path ?? []), ...missingDeviceFiles],
 		mismatches: checks.flatMap(({ id, status }) => (status === "ok" ? [] : (MISMATCHES.get(id) ?? []))),
 		warnings,
 		blockers,
 		suggestions: [
-			blockers.length > 0
-				? "Blocker beheben und Verify erneut starten."
-				: "Lokaler Verify OK. Ableton-Live-Remote-Verify steht noch aus.",
+			isWhole
+				? "Lokaler Verify OK. Ableton-Live-Remote-Verify steht noch aus."
+				: "Blocker beheben und Verify erneut starten.",
 		],
-		canContinueToMaintenance: blockers.length === 0,
+		canContinueToMaintenance: isWhole,
 		requiresRemoteVerify: true,
-		targetProjectFolder: folder || null,
-		targetAlsPath,
+		targetProjectFolder: scanned.path || null,
+		targetAlsPath: textOf(manifest.targetAlsPath),
+	};
+}
+
+function scanProject(path: string): ScannedProject {
+	const read = (fileName: string) => (path ? readProjectRecord(path, fileName) : null);
+	const manifest = read("build-manifest.json") ?? {};
+	const m4lPackage = read("m4l-package-report.json");
+	const stems = listOf(manifest.copiedAssets).map((asset) => textOf(recordOf(asset).targetPath));
+	return {
+		path,
+		project: read("project.gigloom.json") ?? {},
+		plan: read("build-plan.json") ?? {},
+		manifest,
+		templateHealth: read("template-health-report.json") ?? {},
+		m4lPackage,
+		stemCount: stems.length,
+		missingStems: stems.filter((stem) => !path || !stem || !existsSync(resolve(path, stem))),
+		missingDeviceFiles: listOf(m4lPackage?.missingFiles).map(String),
 	};
 }
 

@@ -1,0 +1,94 @@
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { wavFile } from "../../test/audioFiles.ts";
+import { projectOf } from "../../test/stemRows.ts";
+import { createSongModel, type StemAssignment } from "../core/songModel.ts";
+import { createTelemetrySession } from "../planning/telemetry.ts";
+import { runBuildAnalysis } from "./analysisPass.ts";
+import { placeStemAssets } from "./stemAssetManager.ts";
+
+const root = mkdtempSync(join(tmpdir(), "gigloom-analysis-"));
+
+/** Stands in for Python and the engine: it hears 98 BPM in a song's first file, and dies of the song "Broken". */
+const INTERPRETER = `#!/bin/sh
+case "$3" in *Broken*) exit 1;; esac
+printf '{"ok":true,"results":{"%s":{"ok":true,"tempoBpm":98,"tempoConfidence":0.9}}}' "$3"
+`;
+
+beforeAll(() => {
+	const interpreter = join(root, "interpreter");
+	writeFileSync(interpreter, INTERPRETER);
+	chmodSync(interpreter, 0o755);
+	vi.stubEnv("GIGLOOM_PYTHON", interpreter);
+});
+afterAll(() => {
+	vi.unstubAllEnvs();
+	rmSync(root, { recursive: true });
+});
+
+function stem(id: string, values: Partial<StemAssignment> = {}): StemAssignment {
+	const filePath = join(root, `${id}.wav`);
+	writeFileSync(filePath, wavFile({ data: new Uint8Array(96_000 * 30) }));
+	return {
+		id,
+		originalFileName: `${id}.wav`,
+		filePath,
+		assignedStemSlot: "Drums",
+		detectedRole: "Drums",
+		songName: null,
+		readable: true,
+		reviewStatus: "ok",
+		stemCategory: "song",
+		volumeDb: 0,
+		muted: false,
+		...values,
+	};
+}
+
+test("the show is planned from its copied stems, and the engine's failure costs one song its results", () => {
+	const songs = [
+		createSongModel({
+			id: "home",
+			name: "Home",
+			stemAssignments: [
+				stem("Kick"),
+				stem("Gone", { filePath: join(root, "missing.wav") }),
+				stem("Muted", { assignedStemSlot: "Ignore" }),
+			],
+		}),
+		createSongModel({ id: "broken", name: "Broken", stemAssignments: [stem("Snare")] }),
+		createSongModel({ id: "away", name: "Away", stemAssignments: [stem("Tom")] }),
+	];
+	const project = projectOf(songs);
+	const telemetry = createTelemetrySession(project, { id: "build" });
+	const shares: number[] = [];
+	const analysis = runBuildAnalysis({
+		project,
+		placement: placeStemAssets(join(root, "Tour"), songs),
+		telemetry,
+		useAudioEngine: true,
+		onProgress: (share) => shares.push(share),
+	});
+
+	const stems = "Samples/Imported/Stems";
+	expect(analysis.stemDeepAnalysis.stems).toMatchObject([
+		{ stemId: "Kick", relativePath: `${stems}/01_Home/kick.wav`, bpmHint: 98, durationSeconds: 30 },
+		{ stemId: "Snare", filePath: join(root, "Tour", stems, "02_Broken/snare.wav"), bpmHint: null },
+		{ stemId: "Tom", relativePath: `${stems}/03_Away/tom.wav`, bpmHint: 98 },
+	]);
+	expect(analysis.timelinePlan.songs.map(({ bpm }) => bpm)).toEqual([98, 120, 98]);
+	expect(analysis.laneAssignmentPlan.laneAssignments.map(({ stemId }) => stemId)).toEqual([
+		"Kick",
+		"Snare",
+		"Tom",
+	]);
+	expect(telemetry.events.map(({ type, data }) => [type, data.songId])).toEqual([
+		["stem_paths_patched_to_copies", undefined],
+		["audio_engine_ran_in_build", "home"],
+		["audio_engine_skipped_in_build", "broken"],
+		["audio_engine_ran_in_build", "away"],
+	]);
+	expect(shares.at(-1)).toBe(1);
+});
