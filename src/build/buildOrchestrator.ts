@@ -1,44 +1,16 @@
 import { rmSync } from "node:fs";
-import type { ProjectModel } from "../core/projectModel.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { putSetInPlace } from "./abletonProjectWriter.ts";
-import type { BuildAnalysis } from "./analysisPass.ts";
-import {
-	type BuildRun,
-	finalize,
-	type GoldFullBuildResult,
-	recordStage,
-	type StageFailure,
-	startRun,
-} from "./buildRecords.ts";
-import type { BuildStage } from "./buildStage.ts";
-import { startStep, type TellProgress } from "./exportProgress.ts";
+import type { StageFailure } from "./buildFailure.ts";
+import { type BuildRun, finalize, type GoldFullBuildResult, recordStage, startRun } from "./buildRecords.ts";
+import type { BuildStage, GoldFullBuildRequest } from "./buildStage.ts";
+import { startStep } from "./exportProgress.ts";
 import { fileAnalysis } from "./stages/analysis.ts";
 import { buildAutomation } from "./stages/automation.ts";
 import { buildAudioClips, buildMidiClips } from "./stages/clips.ts";
 import { buildLocators } from "./stages/locators.ts";
 import { buildStructure } from "./stages/structure.ts";
 import { buildTimecode, shouldWriteLtc } from "./stages/timecode.ts";
-
-export interface GoldFullBuildRequest {
-	projectPath: string;
-	/** The place of the finished set. */
-	projectAlsPath: string;
-	/** The file that the stages work on until then. */
-	workingAlsPath: string;
-	referenceAlsPath: string | null;
-	/** Only compared with the set. */
-	defaultAlsPath: string;
-	project: ProjectModel;
-	analysis: BuildAnalysis;
-	/** In dB, on top of the faders of the song's stems. */
-	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
-	ltcFps: number | null;
-	onProgress: TellProgress;
-	/** The part of the export's progress bar that belongs to this build. */
-	progressBasePercent: number;
-	progressOrchestratorSpan: number;
-}
 
 /** In their order, each with its usual share of the work. */
 const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = [

@@ -1,36 +1,25 @@
-import { existsSync, readFileSync } from "node:fs";
-import { join } from "node:path";
-import { writeSideFile } from "../compiler/sideFiles.ts";
 import { nowIso } from "../core/ids.ts";
-import { resolveWritePath } from "../core/projectLayout.ts";
-import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
-import { sha256 } from "../services/digest.ts";
 import {
 	type AcceptanceCheck,
 	type AcceptanceMatrix,
 	createAcceptanceCheck,
 	summarizeChecks,
 } from "./acceptanceMatrix.ts";
-import { explainFailure } from "./buildFailure.ts";
-import type { GoldFullBuildRequest } from "./buildOrchestrator.ts";
+import { explainFailure, type StageFailure } from "./buildFailure.ts";
 import { writeProof } from "./buildProof.ts";
-import { BUILD_MODE, type StageOutcome } from "./buildStage.ts";
-import { getFileIdentity } from "./setScans.ts";
+import { BUILD_MODE, type GoldFullBuildRequest, type StageOutcome } from "./buildStage.ts";
+import { fileRecord } from "./projectRecords.ts";
+import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "./setScans.ts";
 
 /** What a build has recorded so far. */
 export interface BuildRun {
 	runId: string;
 	request: GoldFullBuildRequest;
-	reference: { sourceReferenceAlsPath: string | null; sourceReferenceAlsSha256: string | null };
+	reference: ReferenceIdentity;
 	history: { stage: string; at: string; status: string; [detail: string]: unknown }[];
 	checks: AcceptanceCheck[];
 	warnings: string[];
 	fileNames: string[];
-}
-
-export interface StageFailure {
-	stage: string;
-	failureCode: string;
 }
 
 export interface GoldFullBuildResult {
@@ -59,15 +48,10 @@ const GATES = new Map([
 const MODE = { requestedBuildMode: BUILD_MODE, normalizedBuildMode: BUILD_MODE };
 
 export function startRun(request: GoldFullBuildRequest): BuildRun {
-	const { referenceAlsPath } = request;
-	const hasReference = referenceAlsPath !== null && existsSync(referenceAlsPath);
 	return {
 		runId: `gold_full_${Date.now()}`,
 		request,
-		reference: {
-			sourceReferenceAlsPath: referenceAlsPath,
-			sourceReferenceAlsSha256: hasReference ? sha256(readFileSync(referenceAlsPath)) : null,
-		},
+		reference: getReferenceIdentity(request.referenceAlsPath),
 		history: [],
 		checks: [],
 		warnings: [],
@@ -98,7 +82,7 @@ export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullB
 		blockedStage: failure?.stage ?? FINAL_GATE,
 		failureCode: failure?.failureCode ?? "failed_final_not_verified",
 		warnings,
-		blockers: failure ? [explainFailure(failure, analysis.timelinePlan.songs)] : [],
+		blockers: failure ? [explainFailure(failure.failureCode, analysis.timelinePlan.songs)] : [],
 	};
 	const { blockedStage } = result;
 	const set = getFileIdentity(projectAlsPath);
@@ -155,11 +139,8 @@ export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullB
 	return result;
 }
 
-/** Files a record in the project, with a copy in the diagnostics folder. */
 function file({ request, fileNames }: BuildRun, fileName: string, record: object): void {
-	const text = JSON.stringify(record, null, 2);
-	writeSideFile(resolveWritePath(request.projectPath, fileName), text);
-	writeSideFile(join(getLastRunDiagnosticsDir(), fileName), text);
+	fileRecord(request.projectPath, fileName, record);
 	fileNames.push(fileName);
 }
 

@@ -2,19 +2,42 @@ import {
 	compileReferenceSession,
 	type ReferenceCompileResult,
 } from "../compiler/referenceSessionCompiler.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
 import type { OpenSets } from "../live-set/openSets.ts";
 import type { StageCheck } from "./acceptanceMatrix.ts";
-import type { GoldFullBuildRequest } from "./buildOrchestrator.ts";
+import type { BuildAnalysis } from "./analysisPass.ts";
+import type { TellProgress } from "./exportProgress.ts";
+import type { ReferenceIdentity } from "./setScans.ts";
 
 /** The stages run through; the user checks the finished set in Live. */
 export const BUILD_MODE = "full_with_dev_overrides";
+
+export interface GoldFullBuildRequest {
+	projectPath: string;
+	/** The place of the finished set. */
+	projectAlsPath: string;
+	/** The file that the stages work on until then. */
+	workingAlsPath: string;
+	referenceAlsPath: string | null;
+	/** Only compared with the set. */
+	defaultAlsPath: string;
+	project: ProjectModel;
+	analysis: BuildAnalysis;
+	/** In dB, on top of the faders of the song's stems. */
+	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
+	ltcFps: number | null;
+	onProgress: TellProgress;
+	/** The part of the export's progress bar that belongs to this build. */
+	progressBasePercent: number;
+	progressOrchestratorSpan: number;
+}
 
 /** One step on the way to the set: works on the set in progress and tells what came of it. */
 export type BuildStage = (build: StagedBuild) => StageOutcome;
 
 export interface StagedBuild extends GoldFullBuildRequest {
 	sets: OpenSets;
-	reference: { sourceReferenceAlsPath: string | null; sourceReferenceAlsSha256: string | null };
+	reference: ReferenceIdentity;
 	/** Takes the share of the stage's work that is done. */
 	onStageProgress: (share: number) => void;
 }

@@ -24,6 +24,16 @@ export function getFileIdentity(path: string): FileIdentity {
 	};
 }
 
+export interface ReferenceIdentity {
+	sourceReferenceAlsPath: string | null;
+	sourceReferenceAlsSha256: string | null;
+}
+
+export function getReferenceIdentity(path: string | null): ReferenceIdentity {
+	const sourceReferenceAlsSha256 = path === null ? null : getFileIdentity(path).finalAlsSha256;
+	return { sourceReferenceAlsPath: path, sourceReferenceAlsSha256 };
+}
+
 /** Reads a written set back from the disk and looks for devices that a show must not depend on. */
 export function scanForbiddenDevicesInAls(path: string) {
 	const tracks = readTracks(path);

@@ -2,34 +2,16 @@ import { applyAutoMixToStemAnalysis } from "../../analysis/stemAutoMixPlanner.ts
 import { getStemMixProfile } from "../../analysis/stemMixProfiles.ts";
 import { detectFakeTimeline } from "../../compiler/fakeTimeline.ts";
 import { check, checkMembers } from "../acceptanceMatrix.ts";
+import { filesOfAnalysis } from "../analysisPass.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
 /** Mixes the stems, and files what the set will be made from. */
-export function fileAnalysis({ analysis, project }: StagedBuild): StageOutcome {
-	const { stemDeepAnalysis, songDeepAnalysis, timelinePlan, laneAssignmentPlan } = analysis;
-	const { autoMixStems, stemMixProfile } = project.buildSettings;
-	const files: StageOutcome["files"] = {};
-	if (autoMixStems !== false) {
-		const profile = getStemMixProfile(stemMixProfile);
-		files["stem-auto-mix-plan.json"] = applyAutoMixToStemAnalysis(
-			stemDeepAnalysis,
-			songDeepAnalysis,
-			profile,
-		);
-	}
+export function fileAnalysis(build: StagedBuild): StageOutcome {
+	const { songDeepAnalysis, timelinePlan, laneAssignmentPlan } = build.analysis;
 	const hasLengths = songDeepAnalysis.songs.every(({ durationSeconds }) => durationSeconds > 0);
 	return {
-		files: {
-			...files,
-			"song-deep-analysis.json": songDeepAnalysis,
-			"stem-deep-analysis.json": stemDeepAnalysis,
-			"session-analysis-summary.json": analysis.sessionAnalysisSummary,
-			"timeline-plan.json": timelinePlan,
-			"lane-assignment-plan.json": laneAssignmentPlan,
-			"locator-plan.json": analysis.locatorPlan,
-			"meter-plan.json": analysis.meterPlan,
-			"tempo-plan.json": analysis.tempoPlan,
-		},
+		// The analysis of the stems is filed with their new levels.
+		files: { ...mixStems(build), ...filesOfAnalysis(build.analysis) },
 		checks: [
 			check("everySongHasDurationSeconds", true, hasLengths, "failed_song_duration_missing"),
 			...checkMembers(detectFakeTimeline(timelinePlan), false, {
@@ -39,5 +21,15 @@ export function fileAnalysis({ analysis, project }: StagedBuild): StageOutcome {
 		],
 		summary: {},
 		warnings: laneAssignmentPlan.warnings,
+	};
+}
+
+function mixStems({ analysis, project }: StagedBuild): StageOutcome["files"] {
+	const { autoMixStems, stemMixProfile } = project.buildSettings;
+	if (autoMixStems === false) return {};
+	const { stemDeepAnalysis, songDeepAnalysis } = analysis;
+	const profile = getStemMixProfile(stemMixProfile);
+	return {
+		"stem-auto-mix-plan.json": applyAutoMixToStemAnalysis(stemDeepAnalysis, songDeepAnalysis, profile),
 	};
 }
