@@ -1,10 +1,7 @@
 import { existsSync } from "node:fs";
 import { makeId, nowIso } from "../core/ids.ts";
 import { isRecord } from "../core/isRecord.ts";
-import { resolveWritePath } from "../core/projectLayout.ts";
-import { fillRecord, type RecordInput } from "../core/records.ts";
-import { writeJson } from "../import/projectFs.ts";
-import { readProjectRecord, textOf } from "./projectRecords.ts";
+import { fileRecord, readProjectRecord, textOf } from "./projectRecords.ts";
 
 /** How far an exported show has come, and what is still to be done by hand before it goes on stage. */
 export interface AcceptanceReport {
@@ -48,39 +45,6 @@ export interface AcceptanceOptions {
 	projectId?: string | null;
 	buildId?: string | null;
 	remoteStatus?: string | null;
-	templateSource?: string | null;
-	alsWriteStatus?: string | null;
-	alsWriteExperimental?: boolean | null;
-}
-
-export function createAcceptanceReport(input: RecordInput<AcceptanceReport> = {}): AcceptanceReport {
-	return fillRecord<AcceptanceReport>(
-		{
-			id: makeId("acceptance"),
-			projectId: null,
-			buildId: null,
-			generatedAt: nowIso(),
-			status: "manual_required",
-			buildMode: "assisted_only",
-			alsStatus: "none",
-			templateHealthStatus: "unknown",
-			m4lPackageStatus: "manual_required",
-			localVerifyStatus: "pending",
-			remoteStatus: "pending_remote",
-			alsWriteStatus: "skipped",
-			alsWriteExperimental: false,
-			m4lVerifyPending: true,
-			bundledTemplateUsed: false,
-			defaultTemplateStatus: "unknown",
-			issueSummary: { blockers: 0, warnings: 0, infos: 0, total: 0 },
-			manualRequiredSteps: [],
-			blockers: [],
-			warnings: [],
-			infos: [],
-			nextSteps: [],
-		},
-		input,
-	);
 }
 
 const NEXT_STEPS = [
@@ -119,7 +83,7 @@ export function generateAcceptanceReport(
 		},
 		options,
 	);
-	writeJson(resolveWritePath(projectPath, "acceptance-report.json"), report);
+	fileRecord(projectPath, "acceptance-report.json", report);
 	return report;
 }
 
@@ -138,18 +102,18 @@ function sumUp(reports: BuildReports, options: AcceptanceOptions): AcceptanceRep
 		warnings: findings.filter(({ severity }) => severity === "warning"),
 		infos: findings.filter(({ severity }) => severity !== "blocker" && severity !== "warning"),
 	};
-	const templateSource = options.templateSource ?? manifest?.templateSource;
-	return createAcceptanceReport({
-		...statuses,
+	return {
+		id: makeId("acceptance"),
 		projectId: options.projectId ?? textOf(manifest?.projectId),
 		buildId: options.buildId ?? textOf(manifest?.buildId),
+		generatedAt: nowIso(),
 		status: overallStatus(lists),
-		buildMode: textOf(manifest?.buildMode),
-		alsWriteStatus: options.alsWriteStatus ?? textOf(manifest?.alsWriteStatus) ?? textOf(setWrite?.status),
-		alsWriteExperimental: Boolean(
-			options.alsWriteExperimental ?? manifest?.experimentalAlsWriteEnabled ?? setWrite?.experimental,
-		),
-		bundledTemplateUsed: templateSource === "bundled_default",
+		buildMode: textOf(manifest?.buildMode) ?? "assisted_only",
+		...statuses,
+		alsWriteStatus: textOf(manifest?.alsWriteStatus) ?? textOf(setWrite?.status) ?? "skipped",
+		alsWriteExperimental: Boolean(manifest?.experimentalAlsWriteEnabled ?? setWrite?.experimental),
+		m4lVerifyPending: true,
+		bundledTemplateUsed: manifest?.templateSource === "bundled_default",
 		defaultTemplateStatus: statuses.templateHealthStatus,
 		issueSummary: {
 			blockers: lists.blockers.length,
@@ -159,7 +123,7 @@ function sumUp(reports: BuildReports, options: AcceptanceOptions): AcceptanceRep
 		},
 		...lists,
 		nextSteps: NEXT_STEPS,
-	});
+	};
 }
 
 function overallStatus({

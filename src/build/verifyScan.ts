@@ -74,22 +74,9 @@ export function runAndWriteProjectVerifyScan(request: VerifyRequest): VerifyScan
 		const writeResult = { ok: false, path: null };
 		return { ...report, writeResult, acceptanceReport: null, acceptanceReportStatus: "missing" };
 	}
-	const writeResult = writeVerifyReport(projectPath, report);
-	const acceptanceReport = sumUp(projectPath, projectId);
-	const acceptanceReportStatus = acceptanceReport ? "fresh" : "missing";
-	return { ...report, writeResult, acceptanceReport, acceptanceReportStatus };
-}
-
-function sumUp(projectPath: string, projectId: string | null | undefined): AcceptanceReport | null {
-	try {
-		return generateAcceptanceReport(projectPath, { projectId });
-	} catch {
-		return null;
-	}
-}
-
-export function writeVerifyReport(projectPath: string, report: VerifyReport) {
-	return writeJson(resolveWritePath(projectPath, "verify-report.json"), report);
+	const writeResult = writeJson(resolveWritePath(projectPath, "verify-report.json"), report);
+	const acceptanceReport = generateAcceptanceReport(projectPath, { projectId });
+	return { ...report, writeResult, acceptanceReport, acceptanceReportStatus: "fresh" };
 }
 
 export function runLocalVerifyScan({ projectPath, projectId }: VerifyRequest): VerifyReport {
