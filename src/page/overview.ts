@@ -1,11 +1,138 @@
 import { html, type TemplateResult } from "lit-html";
-import type { PageState } from "./store.ts";
-import { t } from "./texts/texts.ts";
+import type { ProjectSettings } from "../core/projectModel.ts";
+import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
+import { onEntry, optionRow, picker, switchButton } from "./helpers/controls.ts";
+import { setProjectSetting, setSongGapBars, toggleProjectSetting } from "./helpers/projectSettings.ts";
+import { renamableTitle } from "./helpers/renamableTitle.ts";
+import {
+	outputOptionLabel,
+	outputWidth,
+	type RoutingRow,
+	routingChannelOptions,
+	routingRows,
+} from "./helpers/routing.ts";
+import { renameProject, setRoutingOutput, toggleTimecode } from "./projectCommands.ts";
+import { type PageState, state } from "./store.ts";
+import { getLang, t } from "./texts/texts.ts";
 
-export function overview({ project }: PageState): TemplateResult {
+export function overview({ project, routingConfig }: PageState): TemplateResult {
 	return html`
 		<header class="group head">
-			<div class="what"><p class="note">${t("eyebrow.project")}</p><h1 class="title">${project.name}</h1></div>
+			<div class="what">
+				<p class="note">${t("eyebrow.project")}</p>
+				${renamableTitle(project.name, renameProject)}
+				<p class="soft">${project.path ?? proposedPath(project.name)}</p>
+			</div>
 		</header>
+		<div class="body columns">
+			<section>
+				<h2 class="heading">${t("settings.general")}</h2>
+				<div class="card">${settingRows(project.settings, routingConfig)}</div>
+			</section>
+			${routingConfig ? routings(routingConfig) : html`<section>${t("routings.loading")}</section>`}
+		</div>
+	`;
+}
+
+/** Where a project that has no folder yet would lie. */
+export function proposedPath(projectName: string): string {
+	const words = projectName.toLowerCase().match(/[a-z0-9]+/g) ?? ["untitled", "project"];
+	return `~/Documents/GigLoom/${words.join("-")}.gigloom.json`;
+}
+
+function settingRows(settings: ProjectSettings, routingConfig: TemplateRoutingConfig | null) {
+	const { abletonVersion, sampleRate, bitDepth, songGapBars } = settings;
+	const choice = (key: "abletonVersion" | "sampleRate" | "bitDepth") => (option: string) =>
+		setProjectSetting(key, option);
+	const toggle = (key: "warp" | "ableSet" | "deepSections" | "autoMixStems") =>
+		switchButton(settings[key], () => toggleProjectSetting(key));
+	const kilohertz = (rate: string) => `${(Number(rate) / 1000).toLocaleString(getLang())} kHz`;
+	return [
+		settingRow("timecode", switchButton(routingConfig?.ltcConfig.enabled ?? false, toggleTimecode)),
+		settingRow("warp", toggle("warp")),
+		settingRow("ableset", toggle("ableSet")),
+		settingRow("deepsections", toggle("deepSections")),
+		settingRow("automix", toggle("autoMixStems")),
+		settingRow(
+			"ableton",
+			picker({
+				options: ["Live 11", "Live 12"],
+				// Older projects say "Live 12 Suite".
+				value: abletonVersion === "Live 11" ? "Live 11" : "Live 12",
+				choose: choice("abletonVersion"),
+			}),
+		),
+		settingRow(
+			"samplerate",
+			picker({
+				options: ["44100", "48000", "96000"],
+				value: sampleRate,
+				choose: choice("sampleRate"),
+				format: kilohertz,
+			}),
+		),
+		settingRow(
+			"bitdepth",
+			picker({
+				options: ["16", "24", "32"],
+				value: bitDepth,
+				choose: choice("bitDepth"),
+				format: (bits) => `${bits}-bit`,
+			}),
+		),
+		optionRow(
+			t("songgap.label"),
+			t("songgap.desc", { bars: songGapBars, sec: `${songGapBars * 2} s bei 120 BPM` }),
+			html`
+				<span class="field">
+					<input
+						type="number"
+						min="0"
+						max="64"
+						.value=${String(songGapBars)}
+						@change=${onEntry(setSongGapBars, () => state.project.settings.songGapBars)}
+					>
+					<span>${t("unit.bars")}</span>
+				</span>
+			`,
+		),
+	];
+}
+
+type SettingTopic =
+	"timecode" | "warp" | "ableset" | "deepsections" | "automix" | "ableton" | "samplerate" | "bitdepth";
+
+function settingRow(topic: SettingTopic, control: TemplateResult): TemplateResult {
+	return optionRow(t(`${topic}.label`), t(`${topic}.desc`), control);
+}
+
+function routings(config: TemplateRoutingConfig): TemplateResult {
+	const rows = routingRows(config);
+	return html`
+		<section>
+			<h2 class="heading">
+				${t("routings.head")}&ensp;<small>${t("routings.count", { n: rows.length })}</small>
+			</h2>
+			<div class="card">${rows.map((row) => routingRow(row, config))}</div>
+			<p class="note">${t("routings.note")}</p>
+		</section>
+	`;
+}
+
+function routingRow(row: RoutingRow, config: TemplateRoutingConfig): TemplateResult {
+	const { label, output, tone } = row;
+	const width = outputWidth(output);
+	return html`
+		<label class="row">
+			<i class="dot" style="--tone: var(--${tone})"></i>
+			<span class="what"><b>${label}</b><small>${width ? `${width} · Channel ${output}` : output}</small></span>
+			<span class="badge">${(width ?? output).toUpperCase()}</span>
+			${picker({
+				options: routingChannelOptions(config, output),
+				value: output,
+				choose: (channel) => setRoutingOutput(row, channel),
+				format: outputOptionLabel,
+			})}
+		</label>
 	`;
 }

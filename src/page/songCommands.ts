@@ -4,7 +4,7 @@ import { ABLESET_COLOR_NAMES } from "../live-set/ableSetNotation.ts";
 import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems, songIsAnalyzed } from "../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "./helpers/durations.ts";
-import { enteredWhole } from "./helpers/numbers.ts";
+import { clamp, enteredWhole } from "./helpers/numbers.ts";
 import type { SongTab } from "./helpers/songVocabulary.ts";
 import { showNotice } from "./notices.ts";
 import { chooseAnalyse } from "./songAnalysis.ts";
@@ -36,10 +36,23 @@ export function reanalyzeSong(song: SetlistSong): void {
 	else showNotice("info", t("analysis.nothingNew.title"), t("reanalyze.noStems"));
 }
 
+export function renameSong(song: SetlistSong, name: string): void {
+	song.name = name;
+	emit();
+}
+
 /** An empty entry leaves the song without a tempo. */
 export function setBpm(entry: string): void {
 	mutateActiveSong((song) => {
 		song.bpm = entry.trim() ? enteredWhole(entry, 20, 300) : null;
+		song.bpmSource = "user";
+	});
+}
+
+/** A tempo that is offered, which need not be whole. */
+export function chooseTempo(bpm: number): void {
+	mutateActiveSong((song) => {
+		song.bpm = clamp(Math.round(bpm * 100) / 100, 20, 300);
 		song.bpmSource = "user";
 	});
 }

@@ -35,6 +35,8 @@ export interface PageState {
 	appVersion: string | null;
 
 	statusOpen: boolean;
+	/** The title of the pane is a field. */
+	isRenaming: boolean;
 	/** Files from outside are held over the setlist. */
 	filesOver: boolean;
 	draggedSongId: string | null;
@@ -117,6 +119,7 @@ export const state: PageState = {
 	appSettings: null,
 	appVersion: null,
 	statusOpen: false,
+	isRenaming: false,
 	filesOver: false,
 	draggedSongId: null,
 	targetSongId: null,

@@ -12,6 +12,15 @@ export function icon(name: string, { tone = "", large = false } = {}): TemplateR
 	><use href="#i-${name}"></use></svg>`;
 }
 
+/** One option in a card: its name, what it does, and its control. The whole row is the control's target. */
+export function optionRow(name: string, description: string, control: TemplateResult): TemplateResult {
+	return html`
+		<label class="row">
+			<span class="what"><b>${name}</b><small>${description}</small></span>${control}
+		</label>
+	`;
+}
+
 /** A click on the row's label switches it too. */
 export function switchButton(isOn: boolean, toggle: () => void): TemplateResult {
 	return html`<button class="switch" role="switch" aria-checked=${isOn} @click=${toggle}></button>`;

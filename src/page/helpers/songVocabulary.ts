@@ -10,7 +10,7 @@ export const TABS = [
 export type SongTab = (typeof TABS)[number]["id"];
 
 /** As the piano has them, from C to B. */
-export const NOTES = ["C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"] as const;
+export const NOTES: readonly string[] = ["C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"];
 export const MODES = ["Major", "Minor"] as const;
 
 /** The roles that a stem can be given by hand. */

@@ -1,11 +1,71 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
+import { blankPage, icon } from "../helpers/controls.ts";
+import { fmtDuration, twoDigits } from "../helpers/durations.ts";
+import { renamableTitle } from "../helpers/renamableTitle.ts";
+import { songKeyText } from "../helpers/songTexts.ts";
+import { type SongTab, TABS } from "../helpers/songVocabulary.ts";
+import { closeDetail, reanalyzeSong, renameSong, setActiveTab } from "../songCommands.ts";
 import type { PageState } from "../store.ts";
+import { t } from "../texts/texts.ts";
+import { tabKey } from "./key.ts";
+import { tabPlacement } from "./placement.ts";
+import { tabStems } from "./stems.ts";
+import { tabBpm } from "./tempo.ts";
 
-export function songDetail(song: SetlistSong, _state: PageState): TemplateResult {
+const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateResult> = {
+	bpm: tabBpm,
+	key: tabKey,
+	stems: tabStems,
+	autotune: () => blankPage("spark", t("ph.autotune.ttl"), t("ph.autotune.desc")),
+	placement: tabPlacement,
+};
+
+/** Keyed, so that nothing half-typed passes from one song to the next. */
+export function songDetail(song: SetlistSong, state: PageState): TemplateResult {
+	return html`${keyed(song.id, html`${head(song, state)} ${BODIES[state.activeTab](song, state)}`)}`;
+}
+
+function head(song: SetlistSong, { songs, activeTab }: PageState): TemplateResult {
+	const { name, durationSeconds, bpm } = song;
 	return html`
 		<header class="group head">
-			<div class="what"><p class="note">Song</p><h1 class="title">${song.name}</h1></div>
+			<div class="what">
+				<p class="note">${t("eyebrow.song")} ${twoDigits(songs.indexOf(song) + 1)}</p>
+				${renamableTitle(name, (newName) => renameSong(song, newName))}
+				<p class="facts soft">
+					${fmtDuration(durationSeconds)} · <b>${bpm ?? "–"} BPM</b> · ${songKeyText(song) ?? "– Key"}
+				</p>
+			</div>
+			${songHasAnalyzableStems(song) ? reanalyseButton(song) : nothing}
+			<button class="button quiet square" aria-label=${t("detail.close")} @click=${closeDetail}>
+				${icon("close")}
+			</button>
+			<nav class="tabs all" role="tablist">
+				${TABS.map(
+					({ id, icon: sign }) => html`
+						<button class="tab" role="tab" aria-selected=${id === activeTab} @click=${() => setActiveTab(id)}>
+							${icon(sign)}${t(`tab.${id}`)}
+						</button>
+					`,
+				)}
+			</nav>
 		</header>
+	`;
+}
+
+function reanalyseButton(song: SetlistSong): TemplateResult {
+	const { analysisStale = false } = song;
+	return html`
+		<button
+			class=${analysisStale ? "status" : "button"}
+			style=${analysisStale ? "--tone: var(--warn)" : nothing}
+			title=${t("reanalyze.title")}
+			@click=${() => reanalyzeSong(song)}
+		>
+			${icon("again")}${analysisStale ? t("reanalyze.stale") : t("reanalyze.label")}
+		</button>
 	`;
 }

@@ -1,0 +1,43 @@
+import { html, type TemplateResult } from "lit-html";
+import { createRef, ref } from "lit-html/directives/ref.js";
+import { state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
+
+const field = createRef<HTMLInputElement>();
+
+/** The name of what the pane shows. A click makes a field of it; an empty entry keeps the old name. */
+export function renamableTitle(name: string, rename: (name: string) => void): TemplateResult {
+	const title = html`<button class="title" title=${t("detail.rename")} @click=${startRenaming}>${name}</button>`;
+	return html`<h1>${state.isRenaming ? nameField(name, rename) : title}</h1>`;
+}
+
+function startRenaming(): void {
+	update({ isRenaming: true });
+	field.value?.select();
+}
+
+function nameField(name: string, rename: (name: string) => void): TemplateResult {
+	const leave = ({ currentTarget }: Event) => {
+		state.isRenaming = false;
+		rename((currentTarget instanceof HTMLInputElement && currentTarget.value.trim()) || name);
+	};
+	return html`
+		<input
+			class="title"
+			style="max-width: 100%; field-sizing: content"
+			aria-label=${t("detail.rename")}
+			.value=${name}
+			${ref(field)}
+			@keydown=${leaveByKey}
+			@blur=${leave}
+		>
+	`;
+}
+
+function leaveByKey({ key, currentTarget }: KeyboardEvent): void {
+	if (!(currentTarget instanceof HTMLInputElement) || (key !== "Enter" && key !== "Escape")) return;
+	if (key === "Escape") currentTarget.value = "";
+	const heading = currentTarget.parentElement;
+	currentTarget.blur();
+	heading?.querySelector("button")?.focus();
+}

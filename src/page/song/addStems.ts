@@ -1,0 +1,74 @@
+import { makeId } from "../../core/ids.ts";
+import { classifyStemRole } from "../../import/stemRoleClassifier.ts";
+import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
+import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
+import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
+import { gigLoom } from "../bridge.ts";
+import { markAnalysisStale } from "../songCommands.ts";
+import { emit, state } from "../store.ts";
+
+/** The user may be at another song before the files are read and measured. */
+export async function addStems(songId: string): Promise<void> {
+	const paths = (await gigLoom.selectFiles?.()) ?? [];
+	if (paths.length === 0) return;
+	const stems = await describeFiles(paths);
+	mutateSong(songId, (song) => {
+		song.stems.push(...stems);
+		markAnalysisStale(song);
+	});
+	await measureStems(songId, stems);
+}
+
+async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
+	const answer = (await gigLoom.analyzeAudioFiles?.({ paths }).catch(warn)) ?? [];
+	const files = new Map(answer.map((file) => [file.path, file]));
+	return paths.map((path) => {
+		const { sampleRate, bitDepth, channels, durationSeconds } = files.get(path) ?? {};
+		const fileName = path.split(/[/\\]/).at(-1) ?? path;
+		return {
+			id: makeId("stem"),
+			fileName,
+			path,
+			role: classifyStemRole(fileName).role,
+			sampleRate,
+			bitDepth,
+			channels,
+			durationSeconds: durationSeconds || undefined,
+			volumeDb: 0,
+			muted: false,
+		};
+	});
+}
+
+/** Without loudness the automatic mix stays as it is. */
+async function measureStems(songId: string, stems: SetlistStem[]): Promise<void> {
+	const filePaths = stemsToAnalyse({ stems }).map(({ path }) => path);
+	if (filePaths.length === 0) return;
+	const answer = await gigLoom.runAudioEngine?.({ filePaths }).catch(warn);
+	if (!answer?.ok || !answer.results) {
+		warn(answer?.errorCode ?? "unknown");
+		return;
+	}
+	const results = new Map(Object.entries(answer.results));
+	mutateSong(songId, (song) => {
+		for (const stem of song.stems.filter(({ id }) => stems.some((added) => added.id === id))) {
+			const result = results.get(stem.path);
+			if (!result || result.ok === false) continue;
+			applyStemMeasurement(stem, result);
+			stem.durationSeconds ??= result.durationSeconds ?? undefined;
+		}
+		applyAutoMixToSongStems(song);
+	});
+}
+
+function mutateSong(songId: string, change: (song: SetlistSong) => void): void {
+	const song = state.songs.find(({ id }) => id === songId);
+	if (!song) return;
+	change(song);
+	emit();
+}
+
+function warn(reason: unknown): void {
+	console.warn("[GigLoom] The added stems could not be measured:", reason);
+}

@@ -1,0 +1,86 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { icon, onEntry, optionRow, switchButton } from "../helpers/controls.ts";
+import { placementHint } from "../helpers/songTexts.ts";
+import { clearPlacementOverride, setPlacementGap, togglePlacementOverride } from "../songCommands.ts";
+import type { PageState } from "../store.ts";
+import { t } from "../texts/texts.ts";
+
+export function tabPlacement(song: SetlistSong, { songs, project }: PageState): TemplateResult {
+	const previous = songs[songs.indexOf(song) - 1];
+	if (!previous) {
+		return html`
+			<div class="body">
+				<h2 class="heading">${t("place.title")}</h2>
+				<p class="soft">${t("place.firstSong")}</p>
+			</div>
+		`;
+	}
+	const global = project.settings.songGapBars;
+	const ownGap = song.placementGapBars ?? null;
+	const gap = ownGap ?? global;
+	return html`
+		<div class="body">
+			<h2 class="heading">${t("place.gapToPrev")}</h2>
+			${transition(previous.name, song.name, gap)}
+			<p class="soft">${placementHint(gap)}</p>
+			<div class="card">
+				${optionRow(
+					t("place.own.name"),
+					t("place.own.desc", { global }),
+					switchButton(ownGap !== null, togglePlacementOverride),
+				)}
+				${ownGap === null ? nothing : gapRow(song, ownGap)}
+			</div>
+			${
+				ownGap === null
+					? nothing
+					: html`
+						<div class="group">
+							<button class="button" @click=${clearPlacementOverride}>
+								${icon("reset")}${t("place.reset", { global })}
+							</button>
+						</div>
+					`
+			}
+			<p class="note">${t("place.routingNote")}</p>
+		</div>
+	`;
+}
+
+function gapRow(song: SetlistSong, gap: number): TemplateResult {
+	return optionRow(
+		t("place.value.name"),
+		t("place.value.desc"),
+		html`
+			<span class="field">
+				<input
+					type="number"
+					min="-16"
+					max="64"
+					aria-label=${t("place.gapAria")}
+					.value=${String(gap)}
+					@change=${onEntry(setPlacementGap, () => song.placementGapBars ?? null)}
+				>
+				<span>${t("place.unit.bars")}</span>
+			</span>
+		`,
+	);
+}
+
+/** The end of one song and the beginning of the next, apart, side by side or one over the other. */
+function transition(previousName: string, name: string, gapBars: number): TemplateResult {
+	const width = Math.sign(gapBars) * (0.08 + Math.abs(gapBars) / 400);
+	const [end, start] = [(1 - width) / 2, (1 + width) / 2];
+	const block = (from: number, to: number, tone: string, content: TemplateResult) =>
+		html`<div class="block" style="--from: ${from}; --to: ${to}; --tone: ${tone}">${content}</div>`;
+	return html`
+		<div class="timeline">
+			<div class="lane">
+				${block(0, end, "var(--faint)", html`<p class="cut">${previousName}</p>`)}
+				${gapBars > 0 ? block(end, start, "transparent", html`<p class="cut note">STOP</p>`) : nothing}
+				${block(start, 1, "var(--accent)", html`<p class="cut">${name}</p>`)}
+			</div>
+		</div>
+	`;
+}

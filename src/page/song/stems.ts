@@ -1,0 +1,82 @@
+import { html, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { icon, onEntry, picker } from "../helpers/controls.ts";
+import { fmtDuration } from "../helpers/durations.ts";
+import { channelLabel, stemColor } from "../helpers/songTexts.ts";
+import { STEM_SLOTS } from "../helpers/songVocabulary.ts";
+import { removeStem, setDuration, setStemRole } from "../songCommands.ts";
+import { t } from "../texts/texts.ts";
+import { addStems } from "./addStems.ts";
+
+export function tabStems(song: SetlistSong): TemplateResult {
+	return html`
+		<div class="body">
+			${durationField(song)}
+			${song.stems.length > 0 ? stemList(song) : emptyList()}
+			<button class="button dashed" @click=${() => addStems(song.id)}>${t("stems.add")}</button>
+		</div>
+	`;
+}
+
+function durationField(song: SetlistSong): TemplateResult {
+	const stored = () => (song.durationSeconds ? fmtDuration(song.durationSeconds) : "");
+	return html`
+		<label class="group">
+			<b class="heading what">${t("dur.title")}</b>
+			<span class="note">${t("dur.unit")}</span>
+			<span class="field">
+				<input
+					size="6"
+					inputmode="numeric"
+					placeholder="–:––"
+					.value=${stored()}
+					@change=${onEntry(setDuration, stored)}
+				>
+			</span>
+		</label>
+	`;
+}
+
+function emptyList(): TemplateResult {
+	return html`
+		<h2 class="heading">${t("stems.title")}</h2>
+		<p class="soft">${t("stems.empty")}</p>
+	`;
+}
+
+function stemList({ stems }: SetlistSong): TemplateResult {
+	return html`
+		<h2 class="heading">${t("stems.detected")}</h2>
+		<div class="card">${repeat(stems, ({ id }) => id, stemRow)}</div>
+	`;
+}
+
+function stemRow(stem: SetlistStem): TemplateResult {
+	const { id, fileName, role } = stem;
+	return html`
+		<div class="row slim">
+			${icon("wave", { tone: stemColor(role) })}
+			<b class="what cut" title=${fileName}>${fileName}</b>
+			<span class="note">${formatFacts(stem)}</span>
+			${picker({
+				options: STEM_SLOTS.includes(role) ? STEM_SLOTS : [role, ...STEM_SLOTS],
+				value: role,
+				choose: (slot) => setStemRole(id, slot),
+				label: t("stems.role"),
+			})}
+			<button class="button quiet square" title=${t("stems.remove")} @click=${() => removeStem(id)}>
+				${icon("bin")}
+			</button>
+		</div>
+	`;
+}
+
+/** "44,1kHz · 24-bit · stereo" */
+function formatFacts({ sampleRate, bitDepth, channels }: SetlistStem): string {
+	return [
+		sampleRate ? `${(sampleRate / 1000).toLocaleString("de")}kHz` : "—",
+		bitDepth ? `${bitDepth}-bit` : "—",
+		channelLabel(channels),
+	].join(" · ");
+}

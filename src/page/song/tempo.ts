@@ -1,0 +1,123 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { onEntry } from "../helpers/controls.ts";
+import { chooseTempo, setBpm, updateTimeSig } from "../songCommands.ts";
+import { t } from "../texts/texts.ts";
+
+/** Of a song without a tempo. */
+const USUAL_BPM = 120;
+
+const NUDGES = [
+	{ sign: "½×", label: "bpm.half", nudge: (bpm: number) => Math.round(bpm / 2) },
+	{ sign: "− 1", label: null, nudge: (bpm: number) => bpm - 1 },
+	{ sign: "+ 1", label: null, nudge: (bpm: number) => bpm + 1 },
+	{ sign: "2×", label: "bpm.double", nudge: (bpm: number) => bpm * 2 },
+] as const;
+
+export function tabBpm(song: SetlistSong): TemplateResult {
+	const { bpm, sections = [] } = song;
+	const names = sections.map(({ name }) => name).join(" · ");
+	return html`
+		<div class="body">
+			<h2 class="heading">${t("bpm.tempoMeter")}</h2>
+			<div class="panels">
+				<div class="card panel what">
+					<label class="readout">
+						<input
+							type="number"
+							min="20"
+							max="300"
+							placeholder="–"
+							.value=${String(bpm ?? "")}
+							@change=${onEntry(setBpm, () => song.bpm)}
+						>
+						<small>BPM</small>
+					</label>
+					<div class="group">
+						${NUDGES.map(
+							({ sign, label, nudge }) => html`
+								<button class="button" @click=${() => chooseTempo(nudge(bpm ?? USUAL_BPM))}>
+									${label ? html`<span class="soft">${sign}</span>${t(label)}` : sign}
+								</button>
+							`,
+						)}
+					</div>
+				</div>
+				${timeSignature(song)}
+				<button class="pad" @click=${tapTempo}><b>${t("bpm.tap")}</b></button>
+			</div>
+			${confidenceRow(song)}
+			${
+				sections.length > 0
+					? html`<p class="note">${t("bpm.sectionsDetected", { n: sections.length, names })}</p>`
+					: nothing
+			}
+		</div>
+	`;
+}
+
+function timeSignature(song: SetlistSong): TemplateResult {
+	const parts = () => {
+		const [beats = "4", beatValue = "4"] = song.timeSignature.split("/");
+		return [beats, beatValue] as const;
+	};
+	const field = (index: 0 | 1, label: string) => {
+		const store = (entry: string) => {
+			const [beats, beatValue] = parts();
+			if (index === 0) updateTimeSig(entry, beatValue);
+			else updateTimeSig(beats, entry);
+		};
+		const stored = () => parts()[index];
+		return html`
+			<input type="number" min="1" max="32" aria-label=${label} .value=${stored()} @change=${onEntry(store, stored)}>
+		`;
+	};
+	return html`
+		<div class="card panel">
+			<div class="readout">
+				${field(0, t("bpm.beats"))}<span class="soft">/</span>${field(1, t("bpm.beatValue"))}
+			</div>
+			<p class="note">${t("bpm.unitMeter")}</p>
+		</div>
+	`;
+}
+
+const CONFIDENCE_TONES = { high: "good", mid: "warn", low: "bad" };
+
+/** How sure the analysis is of its tempo, and what else it could have meant. */
+function confidenceRow(song: SetlistSong): TemplateResult | typeof nothing {
+	const { bpmSource, bpmConfidence } = song;
+	if (bpmSource !== "audio" || bpmConfidence == null) return nothing;
+	const level = bpmConfidence >= 0.9 ? "high" : bpmConfidence >= 0.7 ? "mid" : "low";
+	const alternatives = level === "high" ? [] : otherTempos(song);
+	return html`
+		<div class="card row">
+			<span class="badge" style="--tone: var(--${CONFIDENCE_TONES[level]})" title=${t("bpm.conf.title")}>
+				${t(`bpm.conf.${level}`)} · ${Math.round(bpmConfidence * 100)} %
+			</span>
+			${alternatives.length > 0 ? html`<span class="soft">${t("bpm.alt.hint")}</span>` : nothing}
+			${alternatives.map((bpm) => html`<button class="button" @click=${() => chooseTempo(bpm)}>${bpm} BPM</button>`)}
+		</div>
+	`;
+}
+
+/** Those that are not the same tempo measured a little differently. */
+export function otherTempos({ bpm, tempoAlternatives = [] }: Pick<SetlistSong, "bpm" | "tempoAlternatives">) {
+	const isOther = (tempo: number) => bpm === null || Math.abs(tempo - bpm) / bpm > 0.04;
+	return tempoAlternatives.filter((tempo) => tempo >= 20 && tempo <= 300 && isOther(tempo)).slice(0, 3);
+}
+
+/** When the last taps were, in milliseconds. A pause begins a new series. */
+let taps: number[] = [];
+const LONGEST_PAUSE_MS = 3000;
+
+function tapTempo({ timeStamp }: Event): void {
+	taps = [...taps.filter((time) => timeStamp - time < LONGEST_PAUSE_MS), timeStamp];
+	const bpm = tappedTempo(taps);
+	if (bpm) setBpm(String(bpm));
+}
+
+export function tappedTempo(taps: readonly number[]): number | null {
+	const meanMs = ((taps.at(-1) ?? 0) - (taps[0] ?? 0)) / (taps.length - 1);
+	return meanMs > 0 ? 60_000 / meanMs : null;
+}
