@@ -1,4 +1,5 @@
 import type { AudioEngineProbe, AudioOut } from "../analysis/engineRecords.ts";
+import type { ExportProgressEvent } from "../build/exportProgress.ts";
 import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";
 import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
@@ -259,14 +260,6 @@ export interface ExportRequestPayload {
 	allowUnverifiedAutomationWrite: boolean;
 	/** Measured loudness in LUFS, of the songs that have one. */
 	loudnessSourcesBySongId: Record<string, number> | null;
-}
-
-/** One step of an export, sent as it starts. */
-export interface ExportProgressEvent {
-	stage: string;
-	percent: number;
-	/** Where the bar stands when the next step starts. */
-	nextPercent: number;
 }
 
 /** What the page reads of a finished export. The build's reports travel along. */

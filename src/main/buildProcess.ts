@@ -1,11 +1,12 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import type { ExportProgressEvent, TellProgress } from "../build/exportProgress.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan.ts";
 import { applicationRoot } from "../services/applicationRoot.ts";
 import { writeMainLog } from "../services/log.ts";
-import type { ExportProgressEvent, ExportResult } from "./bridge.ts";
+import type { ExportResult } from "./bridge.ts";
 import type { ChildProcess, Desktop } from "./desktop/desktop.ts";
 import { parentProcess } from "./desktop/parentProcess.ts";
 
@@ -30,7 +31,6 @@ export interface BuildJobOptions {
 	ltcFps?: number;
 }
 
-type TellProgress = (event: ExportProgressEvent) => void;
 export type Build = (job: BuildJob, onProgress: TellProgress) => ExportResult | Promise<ExportResult>;
 
 /** From the build process. It gets one job, and is ended once it has answered with anything but progress. */

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { createReadStream, readdirSync, readFileSync } from "node:fs";
+import { createReadStream, readFileSync, statSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { basename, extname, join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -9,9 +9,10 @@ import { errorMessage } from "../../../core/errorMessage.ts";
 import type { PushChannel, RequestChannel } from "../../bridge.ts";
 import type { HostEvent } from "./hostProtocol.ts";
 
-/** One open page. What it is told waits until its event stream is there. */
+/** One open page, reached by its event stream. */
 export interface ServedPage {
 	push<Payload>(push: PushChannel<Payload>, payload: Payload): void;
+	/** At once for a page that left before its last request was read. */
 	onGone(listener: () => void): void;
 }
 
@@ -25,11 +26,6 @@ export interface PageServer {
 	pages(): ServedPage[];
 	answer<Payload, Answer>(request: RequestChannel<Payload, Answer>, handler: Handler<Payload, Answer>): void;
 	serveMedia(handler: (request: Request) => Promise<Response>): void;
-}
-
-interface ConnectedPage extends ServedPage {
-	send(event: HostEvent): void;
-	connect(stream: ServerResponse): void;
 }
 
 const CONTENT_TYPES = new Map([
@@ -48,10 +44,8 @@ const CONTENT_TYPES = new Map([
 export function createPageServer(pageFolder: string, hostScript: string): PageServer {
 	const secret = randomBytes(24).toString("base64url");
 	const handlers = new Map<string, (payload: string, page: ServedPage) => unknown>();
-	const pages = new Map<string, ConnectedPage>();
-	const pageFiles = readdirSync(pageFolder, { recursive: true, encoding: "utf8" });
-	const files = new Map(pageFiles.map((file) => [file.replaceAll("\\", "/"), join(pageFolder, file)]));
-	files.set(basename(hostScript), hostScript);
+	/** Each page's event stream, by the name that the page has given itself. */
+	const streams = new Map<string, ServerResponse>();
 	let origin = "";
 	let serveMedia = async (_request: Request) => new Response(null, { status: 404 });
 
@@ -88,18 +82,21 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		const [, firstPart, ...rest] = url.pathname.split("/");
 		const path = rest.join("/");
 		if (isRefused(request, firstPart)) response.writeHead(403).end();
-		else if (path === "events") pageOf(url).connect(response);
+		else if (path === "events") openStream(url, response);
 		else if (path === "request" && request.method === "POST") await takeRequest(url, request, response);
 		else if (path === "media") await sendMedia(url, request, response);
 		else if (path === "") sendIndex(response);
-		else await sendFile(files.get(path), response);
+		else if (path === basename(hostScript)) await sendFile(hostScript, response);
+		// The URL has no ".." left, and what is still encoded is no file's name.
+		else await sendFile(join(pageFolder, path), response);
 	}
 
-	function pageOf({ searchParams }: URL): ConnectedPage {
-		const id = searchParams.get("page") ?? "";
-		const page = pages.get(id) ?? connectedPage(() => pages.delete(id));
-		pages.set(id, page);
-		return page;
+	function openStream({ searchParams }: URL, stream: ServerResponse): void {
+		const name = searchParams.get("page") ?? "";
+		stream.writeHead(200, { "Content-Type": "text/event-stream", "Cache-Control": "no-store" });
+		stream.flushHeaders();
+		streams.set(name, stream);
+		stream.on("close", () => streams.delete(name));
 	}
 
 	/** Acknowledged at once: an open request would hold one of the six connections that a browser allows. */
@@ -108,13 +105,13 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		response.writeHead(204).end();
 		const answerTo = Number(url.searchParams.get("number"));
 		const channel = url.searchParams.get("channel") ?? "";
-		const page = pageOf(url);
+		const stream = streams.get(url.searchParams.get("page") ?? "");
 		try {
 			const handler = handlers.get(channel);
 			if (!handler) throw new Error(`No handler registered for '${channel}'`);
-			page.send({ answerTo, value: await handler(payload, page) });
+			send(stream, { answerTo, value: await handler(payload, servedPage(stream)) });
 		} catch (error) {
-			page.send({ answerTo, error: errorMessage(error) });
+			send(stream, { answerTo, error: errorMessage(error) });
 		}
 	}
 
@@ -134,8 +131,8 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		response.end(page.replace("<head>", `<head><script src="${basename(hostScript)}"></script>`));
 	}
 
-	async function sendFile(file: string | undefined, response: ServerResponse): Promise<void> {
-		if (!file) return void response.writeHead(404).end();
+	async function sendFile(file: string, response: ServerResponse): Promise<void> {
+		if (!statSync(file, { throwIfNoEntry: false })?.isFile()) return void response.writeHead(404).end();
 		response.writeHead(200, {
 			"Content-Type": CONTENT_TYPES.get(extname(file)) ?? "application/octet-stream",
 		});
@@ -145,7 +142,7 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 	return {
 		open,
 		close: () => new Promise((resolve) => server.close(() => resolve())),
-		pages: () => [...pages.values()],
+		pages: () => [...streams.values()].map(servedPage),
 		answer: ({ channel }, handler) => {
 			handlers.set(channel, (payload, page) => handler(JSON.parse(payload), page));
 		},
@@ -155,27 +152,13 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 	};
 }
 
-function connectedPage(forget: () => void): ConnectedPage {
-	let stream: ServerResponse | null = null;
-	const waiting: HostEvent[] = [];
-	const goneListeners: (() => void)[] = [];
-	const send = (event: HostEvent) => {
-		if (stream) stream.write(`data: ${JSON.stringify(event)}\n\n`);
-		else waiting.push(event);
-	};
+function servedPage(stream: ServerResponse | undefined): ServedPage {
 	return {
-		send,
-		push: ({ channel }, payload) => send({ channel, payload }),
-		onGone: (listener) => goneListeners.push(listener),
-		connect(response) {
-			stream = response;
-			response.writeHead(200, { "Content-Type": "text/event-stream", "Cache-Control": "no-store" });
-			response.flushHeaders();
-			for (const event of waiting.splice(0)) send(event);
-			response.on("close", () => {
-				forget();
-				for (const listener of goneListeners) listener();
-			});
-		},
+		push: ({ channel }, payload) => send(stream, { channel, payload }),
+		onGone: (listener) => (stream ? stream.on("close", listener) : listener()),
 	};
+}
+
+function send(stream: ServerResponse | undefined, event: HostEvent): void {
+	stream?.write(`data: ${JSON.stringify(event)}\n\n`);
 }

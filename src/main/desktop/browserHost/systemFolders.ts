@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { homedir, userInfo } from "node:os";
+import { homedir } from "node:os";
 import { join } from "node:path";
 
 /** Where the system keeps the user's things, found without a desktop shell's help. */
@@ -39,9 +39,9 @@ export function devices(): string[] {
 	if (process.platform === "win32") {
 		return [..."CDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `${letter}:\\`).filter((root) => existsSync(root));
 	}
-	const user = userInfo().username;
+	const { USER } = process.env;
 	const mounts =
-		process.platform === "darwin" ? ["/Volumes"] : [`/media/${user}`, `/run/media/${user}`, "/mnt"];
+		process.platform === "darwin" ? ["/Volumes"] : [`/media/${USER}`, `/run/media/${USER}`, "/mnt"];
 	return mounts.flatMap((folder) => {
 		try {
 			return readdirSync(folder).map((name) => join(folder, name));

@@ -57,10 +57,13 @@ export function createElectronDesktop(): Desktop {
 
 		openSplash,
 		openWindow,
-		onActivatedWithoutWindow: (listener) =>
+		async onActivatedWithoutWindow(listener) {
+			// The launch itself is an activation too, before there can be a window.
+			await app.whenReady();
 			app.on("activate", () => {
 				if (BrowserWindow.getAllWindows().length === 0) listener();
-			}),
+			});
+		},
 		onLastWindowClosed: (listener) => app.on("window-all-closed", listener),
 		onBeforeQuit: (work) => workBeforeQuit.push(work),
 		quit: () => app.quit(),

@@ -125,7 +125,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 								class="button primary"
 								?disabled=${chosen.length === 0 && !choice.folders}
 								@click=${accept}
-							>${choice.folders ? texts.openFolder : texts.open}</button>
+							>${choice.folders && chosen.every(({ isFolder }) => isFolder) ? texts.openFolder : texts.open}</button>
 						</footer>
 					</section>
 				</div>

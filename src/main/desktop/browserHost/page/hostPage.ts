@@ -12,7 +12,12 @@ const droppedFiles: File[] = [];
 Object.assign(window, { [DROPPED_FILES]: droppedFiles });
 let lastQuestion = 0;
 
-new EventSource(`events?page=${page}`).onmessage = ({ data }) => {
+const events = new EventSource(`events?page=${page}`);
+const connected = new Promise((resolve) => {
+	events.onopen = resolve;
+});
+events.onmessage = ({ data }) => {
+	// Only who listens or asked knows what it is given.
 	const event: HostEvent & { payload: never; value: never } = JSON.parse(data);
 	if ("channel" in event) {
 		for (const listener of listeners.get(event.channel) ?? []) listener(event.payload);
@@ -31,8 +36,9 @@ const wire: Wire = {
 			lastQuestion += 1;
 			questions.set(lastQuestion, { resolve, reject });
 			const query = new URLSearchParams({ page, channel, number: String(lastQuestion) });
-			// The answer comes as an event; this only hands the question over.
-			fetch(`request?${query}`, { method: "POST", body: JSON.stringify(payload) }).catch(reject);
+			const body = JSON.stringify(payload);
+			// This only hands the question over; the answer comes as an event.
+			connected.then(() => fetch(`request?${query}`, { method: "POST", body })).catch(reject);
 		}),
 	listen(channel, listener) {
 		const all = listeners.get(channel) ?? new Set();
