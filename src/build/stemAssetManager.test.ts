@@ -91,23 +91,28 @@ test("no stem replaces another, be it of this export or of the last one", () => 
 });
 
 test("every stem without a copy is named, and the others still come", () => {
-	const damaged = join(root, "folder.wav");
-	mkdirSync(damaged);
+	const folder = join(root, "folder.mp3");
+	mkdirSync(folder);
+	const damaged = join(root, "damaged.wav");
+	writeFileSync(damaged, "");
 	const placement = place(
 		stem("Click.wav", { assignedStemSlot: "Ignore", filePath: join(root, "gone.wav") }),
 		stem("Bass.wav", { filePath: join(root, "gone.wav") }),
 		stem("Keys.wav", { filePath: "" }),
 		stem("Vox.wav", { filePath: damaged }),
+		stem("Pad.mp3", { filePath: folder }),
 		stem("Drums.wav"),
 	);
 	const problems = [
 		"Quelldatei fehlt: Bass.wav",
 		"Quelldatei fehlt: Keys.wav",
 		"Quelldatei nicht lesbar: Vox.wav",
+		"Quelldatei nicht lesbar: Pad.mp3",
 	];
 	expect(placement.blockers).toEqual(problems);
 	expect(placement.warnings).toEqual(["Ignore-Stem übersprungen: Click.wav", ...problems]);
 	expect(placement.copiedAssets.map(({ status }) => status)).toEqual([
+		"missing_source",
 		"missing_source",
 		"missing_source",
 		"missing_source",

@@ -216,10 +216,7 @@ function findRenaming({ song, stem, targetPath, preferredFileName, audio }: Plac
 	];
 }
 
-function describeCopy(
-	projectRoot: string,
-	{ stem, targetPath, audio }: PlacedStem,
-): readonly (readonly [string, StemCopy])[] {
+function describeCopy(projectRoot: string, { stem, targetPath, audio }: PlacedStem): [string, StemCopy][] {
 	const relativePath = relative(projectRoot, targetPath).split(sep).join("/");
 	return audio ? [[stem.id, { path: targetPath, relativePath, audio }]] : [];
 }
