@@ -51,7 +51,7 @@ export function finishStage(xml: string, report: CompileReport, places: SetPlace
 	if (checked.failureCode) return checked;
 
 	writeAlsFromXml(places.projectAlsPath, set.xml, places.projectName, places.sets);
-	const snapshot = new TextEncoder().encode(set.xml);
+	const snapshot = Buffer.from(set.xml);
 	writeSideFiles(dirname(places.projectAlsPath), {
 		"project-after-write.xml": snapshot,
 		"generated-one-group.xml": snapshot,

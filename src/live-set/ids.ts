@@ -1,4 +1,5 @@
 import { collectTagValueInts } from "./tagBlocks.ts";
+import { applyEdits, type TextEdit } from "./textEdits.ts";
 
 /** Gives a new id on every call. */
 export type IdSource = () => number;
@@ -53,8 +54,15 @@ export function readNextPointeeId(xml: string): number | undefined {
 
 /** Live refuses a set whose `NextPointeeId` is not above all its ids. */
 export function writeNextPointeeId(xml: string, value: number): string {
-	const id = Math.max(value || 1, 1);
-	return xml.replace(NEXT_POINTEE_ID, (_tag, _old, slash) => `<NextPointeeId Value="${id}"${slash && " /"}>`);
+	return applyEdits(xml, nextPointeeIdEdits(xml, value));
+}
+
+/** The same, to be joined with a stage's other edits: every join copies the whole set. */
+export function nextPointeeIdEdits(xml: string, value: number): TextEdit[] {
+	const old = NEXT_POINTEE_ID.exec(xml);
+	if (!old) return [];
+	const text = `<NextPointeeId Value="${Math.max(value || 1, 1)}"${old[2] && " /"}>`;
+	return [{ start: old.index, end: old.index + old[0].length, text }];
 }
 
 /**

@@ -1,4 +1,4 @@
-import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";
 import { findTagBlock } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
@@ -34,7 +34,7 @@ export function compileAudioClips(input: StageInput): StageResult {
 	const allocId = createIdAllocator(set.xml);
 	const placed = placeAudioClips(planned, input, allocId);
 	return {
-		xml: writeNextPointeeId(applyEdits(set.xml, placed.edits), allocId.peekNext()),
+		xml: applyEdits(set.xml, [...placed.edits, ...nextPointeeIdEdits(set.xml, allocId.peekNext())]),
 		report: {
 			...describeAudioClipWork(planned, placed, input),
 			audioClipTemplateFound: true,

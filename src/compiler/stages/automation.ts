@@ -1,4 +1,4 @@
-import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { BOOT_TIME } from "../../writers/automationEnvelopes.ts";
 import { clearAllAutomationEvents } from "../automationCleanup.ts";
@@ -45,7 +45,11 @@ export function compileAutomation(input: StageInput): StageResult {
 	const lanes = laneEdits(set, laneAssignments, faders, allocId);
 	// The old envelopes are cut already.
 	const additions = [...timing, ...lanes.edits].filter(({ text }) => text !== "");
-	const xml = applyEdits(set.xml, [...cuts, ...additions]);
+	const xml = applyEdits(set.xml, [
+		...cuts,
+		...additions,
+		...nextPointeeIdEdits(set.xml, allocId.peekNext()),
+	]);
 
 	const hasTiming = timing.length > 0;
 	const tempoStatus = hasSongTempos ? "written" : "initial_only";
@@ -59,7 +63,7 @@ export function compileAutomation(input: StageInput): StageResult {
 		...describeLanes(faders, lanes.missingLanes),
 	};
 	return {
-		xml: writeNextPointeeId(xml, allocId.peekNext()),
+		xml,
 		report: {
 			...report,
 			...describeChecks(report, options.requestedBuildMode ?? null),

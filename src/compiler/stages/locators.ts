@@ -1,4 +1,4 @@
-import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { countTag } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
@@ -43,7 +43,11 @@ export function compileLocators(input: StageInput): StageResult {
 	const oldTiming = newTiming.filter(({ text }) => !text).map(({ start, end }) => set.xml.slice(start, end));
 	const hasSongTempos = tempoPolicy === "per_song_bpm";
 	return {
-		xml: writeNextPointeeId(applyEdits(set.xml, [...newLocators, ...newTiming]), allocId.peekNext()),
+		xml: applyEdits(set.xml, [
+			...newLocators,
+			...newTiming,
+			...nextPointeeIdEdits(set.xml, allocId.peekNext()),
+		]),
 		report: {
 			...describeLocators(locators, timeline),
 			removedReferenceLocatorCount: countTag(set.xml, "Locator"),

@@ -1,4 +1,4 @@
-import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { findTrackByName, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
@@ -34,7 +34,7 @@ export function compileMidiClips(input: StageInput): StageResult {
 		allocId,
 	});
 	return {
-		xml: writeNextPointeeId(applyEdits(set.xml, placed.edits), allocId.peekNext()),
+		xml: applyEdits(set.xml, [...placed.edits, ...nextPointeeIdEdits(set.xml, allocId.peekNext())]),
 		report: {
 			...describeClips(plan, placed, set.tracks, options.requestedBuildMode ?? null),
 			midiClipTemplateSource: donor.source,
