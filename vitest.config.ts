@@ -1,4 +1,8 @@
 import { defineConfig } from "vitest/config";
+import { installPythonEnvironment } from "./tools/setup/pythonEnvironment.mjs";
+
+// Also for tests that are started by themselves.
+installPythonEnvironment();
 
 const testTimeout = 30_000;
 

@@ -6,8 +6,10 @@ import { pathToFileURL } from "node:url";
 import { electronSwitches, findElectron } from "./setup/electron.mjs";
 import { installPackages, projectRoot } from "./setup/packages.mjs";
 import { installPrograms } from "./setup/programs.mjs";
+import { installPythonEnvironment } from "./setup/pythonEnvironment.mjs";
 
 installPackages();
+installPythonEnvironment();
 await buildAfterChange();
 
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;

@@ -1,0 +1,251 @@
+import { execFileSync, spawn, spawnSync } from "node:child_process";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { applicationRoot } from "../src/services/applicationRoot.ts";
+import { generateLtcWav } from "../src/writers/ltcAudio.ts";
+import { chord, click, noise, type Pattern, play, rockBeat, sine, Tape, waltzBeat } from "./makeAudio.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const pathOf = (name: string) => join(folder, name);
+
+function save(name: string, wav: Buffer): string {
+	writeFileSync(pathOf(name), wav);
+	return pathOf(name);
+}
+
+function engine(script: string, args: string[], pythonOptions: string[] = []) {
+	const program = join(applicationRoot, "scripts", script);
+	return JSON.parse(spawnSync("python3", [...pythonOptions, program, ...args], { encoding: "utf8" }).stdout);
+}
+
+describe("analysis", () => {
+	const inMinor = [
+		[54, 57, 61],
+		[59, 62, 66],
+		[61, 65, 68],
+		[54, 57, 61],
+	].map((notes) => chord(notes));
+	const inMajor = [
+		[48, 52, 55],
+		[53, 57, 60],
+		[55, 59, 62],
+		[48, 52, 55],
+	].map((notes) => chord(notes, [0]));
+	const withBeat = (beat: Pattern[], chords: Pattern[][]) => chords.map((patterns) => [...beat, ...patterns]);
+
+	/** Chords alone for 8 bars, with drums for 12, drums alone for 8, and everything to the end. */
+	const changing = new Tape(76);
+	play(changing, inMinor, { bpm: 120, toBar: 20 });
+	play(changing, [rockBeat], { bpm: 120, fromBar: 8 });
+	play(changing, inMinor, { bpm: 120, fromBar: 28 });
+
+	const files: [name: string, role: string, tape: Tape][] = [
+		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
+		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
+		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
+		["slow", "master", play(new Tape(45, 48000), withBeat(rockBeat, inMinor), { bpm: 79 })],
+		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
+		["changing", "master", changing],
+		["noise", "fx", new Tape(10).add(noise(0.1))],
+		["silence", "fx", new Tape(5)],
+	];
+	const measured = new Map<string, Record<string, unknown>>();
+
+	beforeAll(() => {
+		const paths = files.map(([name, , tape]) => save(`${name}.wav`, tape.toWav()));
+		paths.push(save("broken.wav", Buffer.from("no audio")), pathOf("missing.wav"));
+		const roles = [...files.map(([, role]) => role), "", ""];
+		const reply = engine("analyze_audio.py", ["--files", ...paths, "--roles", ...roles]);
+		expect(reply).toMatchObject({ ok: true, version: 1 });
+		expect(Object.keys(reply.results)).toEqual(paths);
+		for (const path of paths) measured.set(path, reply.results[path]);
+	});
+	const resultOf = (name: string) => measured.get(pathOf(`${name}.wav`));
+
+	it.each([
+		["click", 93.7, 0.02],
+		["unlabelled click", 128, 0.02],
+		["minor", 117.3, 0.1],
+		["slow", 79, 0.1],
+		["waltz", 99, 0.1],
+		["changing", 120, 0.1],
+	])("measures the tempo of %s", (name, bpm, tolerance) => {
+		const error = Math.abs(Number(resultOf(name)?.tempoBpm) - bpm);
+		expect(error).toBeLessThan(tolerance);
+	});
+
+	it("tells a click by its pulses, and takes neither key nor sections from it", () => {
+		for (const name of ["click", "unlabelled click"]) {
+			expect(resultOf(name)).toMatchObject({ tempoSource: "click_onset_regression", clickDetected: true });
+			expect(resultOf(name)).not.toHaveProperty("keyEstimate");
+			expect(resultOf(name)).not.toHaveProperty("sections");
+		}
+		expect(resultOf("minor")).not.toHaveProperty("clickDetected");
+	});
+
+	it("hears key and meter", () => {
+		expect(resultOf("minor")).toMatchObject({
+			keyEstimate: "F#",
+			keyMode: "minor",
+			keyWithParallel: "F# minor / A major",
+			timeSignatureNumerator: 4,
+			timeSignatureDenominator: 4,
+			tempoMethodsAgreed: true,
+		});
+		expect(resultOf("waltz")).toMatchObject({
+			keyEstimate: "C",
+			keyMode: "major",
+			timeSignatureNumerator: 3,
+			timeSignatureDenominator: 4,
+		});
+	});
+
+	it("finds the bars where the music changes", () => {
+		const sections = resultOf("changing")?.sections as { startSeconds: number; endSeconds: number }[];
+		const bars = sections.map((section) => Math.round(section.startSeconds / 2));
+		expect(bars).toEqual([0, 8, 20, 28]);
+		expect(sections.at(-1)?.endSeconds).toBe(76);
+		expect(resultOf("minor")?.sections).toEqual([]);
+	});
+
+	it("leaves out what cannot be measured", () => {
+		expect(Object.keys(resultOf("noise") ?? {})).toEqual(
+			expect.not.arrayContaining(["tempoBpm", "keyEstimate", "timeSignatureNumerator"]),
+		);
+		expect(resultOf("silence")).toEqual({ ok: true, durationSeconds: 5 });
+		for (const name of ["broken", "missing"]) {
+			expect(resultOf(name)).toEqual({ ok: false, error: expect.stringContaining(`${name}.wav`) });
+		}
+	});
+
+	it("measures loudness like ffmpeg, at every rate", () => {
+		const tapes = [22050, 44100, 48000, 96000].map((rate, index) =>
+			new Tape(8, rate).add(sine(60 * 4 ** index, 0.3), 0, 5).add(noise(0.01)),
+		);
+		const paths = tapes.map((tape, index) =>
+			save(`tone ${index}.wav`, tape.toWav({ bitDepth: 24, channels: 1 + (index % 2) })),
+		);
+		const { results } = engine("analyze_audio.py", ["--files", ...paths]);
+		for (const path of paths) {
+			const { stderr } = spawnSync("ffmpeg", ["-i", path, "-af", "ebur128", "-f", "null", "-"], {
+				encoding: "utf8",
+			});
+			const expected = Number(/I:\s+(-[\d.]+) LUFS\s+Threshold/.exec(stderr)?.[1]);
+			expect(Math.abs(results[path].integratedLufs - expected)).toBeLessThan(0.1);
+			expect(results[path].peakDbfs).toBeCloseTo(20 * Math.log10(0.31), 0);
+		}
+	});
+
+	it("says so when its libraries are missing", () => {
+		const withoutPackages = ["-S"];
+		const reply = engine("analyze_audio.py", ["--files", pathOf("click.wav")], withoutPackages);
+		expect(reply).toMatchObject({ ok: false, errorCode: "missing_dependencies", results: {} });
+	});
+
+	it("leaves no process behind when it is killed", async () => {
+		const neverWritten = pathOf("pipe.wav");
+		execFileSync("mkfifo", [neverWritten]);
+		const program = join(applicationRoot, "scripts/analyze_audio.py");
+		const child = spawn("python3", [program, "--files", neverWritten], { stdio: "ignore" });
+		const lines = (command: string, ...args: string[]) =>
+			spawnSync(command, args, { encoding: "utf8" }).stdout.split("\n").filter(Boolean);
+		const workers = () => lines("pgrep", "-P", String(child.pid));
+		await expect.poll(workers, { timeout: 20_000 }).toHaveLength(1);
+		const [worker = ""] = workers();
+		child.kill("SIGKILL");
+		const isRunning = () => lines("ps", "-o", "stat=", "-p", worker).some((state) => !state.startsWith("Z"));
+		await expect.poll(isRunning, { timeout: 20_000 }).toBe(false);
+	});
+});
+
+describe("mix and timecode", () => {
+	/** The samples of a file as its 32-bit integers, channel after channel within a frame. */
+	function samplesOf(path: string): Int32Array {
+		const raw = execFileSync("ffmpeg", ["-v", "error", "-i", path, "-f", "s32le", "-"], {
+			maxBuffer: 2 ** 28,
+		});
+		return new Int32Array(raw.buffer.slice(raw.byteOffset, raw.byteOffset + raw.length));
+	}
+	const highestOf = (samples: Int32Array) =>
+		samples.reduce((high, sample) => Math.max(high, Math.abs(sample)), 0);
+
+	it("adds stems to the last bit, and gives the same bytes every time", () => {
+		const stems = [
+			save("mono.wav", new Tape(5, 48000).add(sine(1000, 0.25)).toWav()),
+			save("short.wav", new Tape(3, 48000).add(sine(300, 0.25)).toWav({ bitDepth: 24, channels: 2 })),
+		];
+		const mixes = ["mix 1.wav", "mix 2.wav"].map((name) => {
+			const reply = engine("mix_stems.py", [
+				"--stems",
+				...stems,
+				"--output",
+				pathOf(name),
+				"--bit-depth",
+				"24",
+			]);
+			expect(reply).toMatchObject({ ok: true, output_path: pathOf(name), output_duration_seconds: 5 });
+			expect(reply).toMatchObject({ limiter_engaged: false, stems: [{}, {}] });
+			return readFileSync(pathOf(name));
+		});
+		expect(mixes[0]?.equals(mixes[1] ?? Buffer.alloc(0))).toBe(true);
+		const [mono, short, mix] = [...stems, pathOf("mix 1.wav")].map(samplesOf) as [
+			Int32Array,
+			Int32Array,
+			Int32Array,
+		];
+		expect(mix).toHaveLength(5 * 48000 * 2);
+		expect(mix.every((sample, index) => sample === (mono[index >> 1] ?? 0) + (short[index] ?? 0))).toBe(true);
+	});
+
+	it("lowers what is too loud for the target, and only there", () => {
+		const loud = new Tape(10, 44100).add(sine(200, 0.3)).add(sine(330, 0.6), 5, 0.5);
+		const stem = save("loud.wav", loud.toWav());
+		const output = pathOf("limited.wav");
+		const reply = engine("mix_stems.py", [
+			...["--stems", stem, stem, "--output", output],
+			...["--rate", "48000", "--bit-depth", "16", "--target-peak-dbfs", "-1"],
+		]);
+		expect(reply).toMatchObject({ ok: true, limiter_engaged: true, output_duration_seconds: 10 });
+		expect(reply.limiter_gain_linear).toBeCloseTo(0.891 / 1.8, 1);
+		expect(reply.peak_after_limit_dbfs).toBeLessThanOrEqual(-0.99);
+		const samples = samplesOf(output);
+		expect(highestOf(samples) / 2 ** 31).toBeCloseTo(0.891, 2);
+		expect(highestOf(samples.subarray(0, 4 * 96000)) / 2 ** 31).toBeCloseTo(0.6, 2);
+	});
+
+	it("leaves no mix behind when a stem is missing", () => {
+		const reply = engine("mix_stems.py", ["--stems", pathOf("gone.wav"), "--output", pathOf("never.wav")]);
+		expect(reply).toMatchObject({ ok: false, error: expect.stringContaining("gone.wav") });
+		expect(readdirSync(folder).filter((name) => name.startsWith("never"))).toEqual([]);
+	});
+
+	it.each(["left", "right"])(
+		"lays timecode on the %s channel, bit for bit, and the programme on the other",
+		(side) => {
+			const program = save(
+				"program.wav",
+				new Tape(4, 48000).add(sine(440, 0.5)).toWav({ bitDepth: 24, channels: 2 }),
+			);
+			const { filePath: ltc } = generateLtcWav({ filePath: pathOf("ltc.wav"), durationSeconds: 3.5 });
+			const output = pathOf(`${side}.wav`);
+			const reply = engine("stripe_ltc.py", [
+				...["--program", program, "--ltc", ltc, "--output", output, "--ltc-channel", side],
+			]);
+			expect(reply).toMatchObject({ ok: true, output_path: output });
+			const [striped, timecode, music] = [output, ltc, program].map(samplesOf) as [
+				Int32Array,
+				Int32Array,
+				Int32Array,
+			];
+			const ltcChannel = side === "left" ? 0 : 1;
+			const isRight = striped.every((sample, index) =>
+				index % 2 === ltcChannel ? sample === (timecode[index >> 1] ?? 0) : sample === music[index],
+			);
+			expect(isRight).toBe(true);
+		},
+	);
+});
