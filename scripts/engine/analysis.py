@@ -14,6 +14,8 @@ from .structure import measure_sections
 
 # Below it there is no music to speak of, only a sound.
 SHORTEST_MUSIC_SECONDS = 2
+# What is played for the band alone says nothing about the song's key or sections, and must not decide them.
+REFERENCE_ROLES = ("click", "cue", "guide", "ltc", "timecode")
 
 
 @dataclass
@@ -65,41 +67,56 @@ def listen(path):
 
 def measure_music(sound, role, deep):
     levels, levels_per_second = sound.bands.result(), sound.bands.per_second
-    notes, in_tune = measure_notes(sound.pitches.result())
-    rhythm = measure_rhythm(levels, levels_per_second)
     click = measure_click(sound.peaks.result(), sound.peaks.per_second, levels, levels_per_second)
-    key = measure_key(notes, in_tune)
-    measured = {"percussiveRatio": percussive_share(levels)}
-    if rhythm:
-        measured |= {
-            "tempoBpm": rhythm.bpm,
-            "tempoConfidence": rhythm.confidence,
-            "tempoSource": "onset_repetition",
-            "tempoMethodsAgreed": rhythm.methods_agree,
-        }
-        if rhythm.beats_per_bar:
-            measured |= {
-                "timeSignatureNumerator": rhythm.beats_per_bar,
-                "timeSignatureDenominator": 4,
-                "timeSignatureConfidence": rhythm.meter_confidence,
-            }
     if click and (click.is_unmistakable or "click" in role.lower()):
-        measured |= {
+        return {
             "tempoBpm": click.bpm,
             "tempoConfidence": 0.98 * click.steadiness,
             "tempoSource": "click_onset_regression",
             "clickDetected": True,
         }
-    if key:
-        measured |= {
-            "keyEstimate": key.note,
-            "keyMode": key.mode,
-            "keyConfidence": key.confidence,
-            "keyWithParallel": f"{key.note} {key.mode} / {key.relative}",
-        }
+    if any(word in role.lower() for word in REFERENCE_ROLES):
+        return {}
+
+    notes, in_tune = measure_notes(sound.pitches.result())
+    measured = {
+        "percussiveRatio": percussive_share(levels),
+        **describe_rhythm(measure_rhythm(levels, levels_per_second)),
+        **describe_key(measure_key(notes, in_tune)),
+    }
     # A sound without a pulse changes in the time of a usual bar.
     bar_seconds = 60 / measured.get("tempoBpm", 120) * measured.get("timeSignatureNumerator", 4)
     measured["sections"] = measure_sections(
         levels, levels_per_second, notes, sound.pitches.per_second, bar_seconds, sound.duration, deep
     )
     return measured
+
+
+def describe_rhythm(rhythm):
+    if rhythm is None:
+        return {}
+    tempo = {
+        "tempoBpm": rhythm.bpm,
+        "tempoConfidence": rhythm.confidence,
+        "tempoSource": "onset_repetition",
+        "tempoMethodsAgreed": rhythm.methods_agree,
+    }
+    if rhythm.beats_per_bar is None:
+        return tempo
+    return {
+        **tempo,
+        "timeSignatureNumerator": rhythm.beats_per_bar,
+        "timeSignatureDenominator": 4,
+        "timeSignatureConfidence": rhythm.meter_confidence,
+    }
+
+
+def describe_key(key):
+    if key is None:
+        return {}
+    return {
+        "keyEstimate": key.note,
+        "keyMode": key.mode,
+        "keyConfidence": key.confidence,
+        "keyWithParallel": f"{key.note} {key.mode} / {key.relative}",
+    }

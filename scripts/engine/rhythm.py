@@ -39,6 +39,8 @@ def measure_rhythm(levels, frames_per_second):
     agree = bool(abs(first - second) < SAME_TEMPO * max(first, second))
     strength = min(1, repeating[best] / USUAL_TEMPOS[best])
     beat = refine_beat(likeness, 60 * frames_per_second / TEMPOS[best])
+    if TEMPOS[best] > 130 and are_eighths(likeness, beat):
+        beat *= 2
     beats_per_bar, meter_confidence = find_meter(likeness, beat) if agree else (None, 0)
     return Rhythm(
         bpm=60 * frames_per_second / beat,
@@ -103,24 +105,30 @@ def refine_beat(likeness, beat):
     return beat
 
 
+def are_eighths(likeness, beat):
+    """A slow song passes for a fast one when nothing happens between its eighths; but its pattern needs four."""
+    half, two, four = likeness_after(np.array([0.5, 2, 4]) * beat, likeness)
+    return half < 0 and two < 0.7 * four
+
+
 def find_meter(likeness, beat):
     """The number of beats after which the rhythm is most like itself, when that stands out."""
-    near = maximum_filter1d(likeness, 5)
-
-    def after_beats(distances):
-        return np.interp(distances * beat, np.arange(len(near)), near, right=0)
-
-    third, half, two_thirds = after_beats(np.array([1 / 3, 1 / 2, 2 / 3]))
+    third, half, two_thirds = likeness_after(np.array([1 / 3, 1 / 2, 2 / 3]) * beat, likeness)
     if third + two_thirds > 2 * half:
         return None, 0  # A shuffle in 4/4 and a true 12/8 sound the same.
     distances = np.arange(1, 25)
-    after = after_beats(distances)
+    after = likeness_after(distances * beat, likeness)
     contrasts = {
         beats: after[distances % beats == 0].mean() - after[distances % beats != 0].mean() for beats in METERS
     }
     best, second = sorted(METERS, key=contrasts.get, reverse=True)[:2]
     lead = contrasts[best] - max(0, contrasts[second])
     return (best, min(0.95, 0.4 + 2 * lead)) if lead > 0.05 else (None, 0)
+
+
+def likeness_after(frames, likeness):
+    """Forgives a rhythm that is a little early or late; 0 beyond the end."""
+    return np.interp(frames, np.arange(len(likeness)), maximum_filter1d(likeness, 5), right=0)
 
 
 def percussive_share(levels):
