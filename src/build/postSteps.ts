@@ -1,0 +1,66 @@
+import { errorMessage } from "../core/errorMessage.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import { downgradeAlsFileToLive11 } from "../live-set/live11.ts";
+import { createOpenSets } from "../live-set/openSets.ts";
+import { CLICK_TRACK } from "../writers/cueClickPlanner.ts";
+import { type CueClickResult, finalizeCueClick } from "../writers/cueClickStep.ts";
+import { recordFinalSet } from "./buildFiles.ts";
+import { startStep, type TellProgress } from "./exportProgress.ts";
+import type { ProjectArtifactsResult, StepOutcome } from "./projectArtifacts.ts";
+
+/**
+ * Gives a new set its click and cues, and the form of Live 11 where the project is for that. A step that fails
+ * leaves the set whole, and a warning.
+ */
+export function runPostSteps(
+	result: ProjectArtifactsResult,
+	project: ProjectModel,
+	onProgress: TellProgress,
+): ProjectArtifactsResult {
+	const { projectPath, targetAlsPath: alsPath, buildStatus } = result;
+	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return result;
+
+	startStep({ stage: "cue_click", percent: 96, nextPercent: 99 }, onProgress);
+	const sets = createOpenSets();
+	const cueClick = finalizeCueClick({ sets, projectPath, alsPath, project, keepsBackup: false });
+	const completed: ProjectArtifactsResult = { ...result, cueClick };
+	const warnings = [...result.warnings, ...warnOfCues(cueClick)];
+	if (project.settings?.abletonVersion === "Live 11") {
+		startStep({ stage: "live11_downgrade", percent: 99, nextPercent: 100 }, onProgress);
+		completed.live11Downgrade = convertToLive11(alsPath);
+		warnings.unshift(...warnOfLiveVersion(completed.live11Downgrade));
+	}
+	recordFinalSet(completed);
+	startStep({ stage: "finalize", percent: 100, nextPercent: 100 }, onProgress);
+	return { ...completed, warnings };
+}
+
+function warnOfCues({
+	ok,
+	wantClick,
+	clipsWritten = {},
+	missingSounds = [],
+	...result
+}: CueClickResult): string[] {
+	if (!ok || (wantClick && !clipsWritten[CLICK_TRACK])) {
+		const { reason = "keine Clips", error = reason } = result;
+		return [`Click und Ansagen fehlen im Set (${error}). Neu exportieren.`];
+	}
+	if (missingSounds.length === 0) return [];
+	return [
+		`Click und Ansagen sind unvollständig: ${missingSounds.join(", ")} fehlt. GigLoom neu installieren.`,
+	];
+}
+
+function convertToLive11(alsPath: string): StepOutcome {
+	try {
+		const { reason } = downgradeAlsFileToLive11(alsPath);
+		return { ok: true, reason };
+	} catch (error) {
+		return { ok: false, reason: "threw", error: errorMessage(error) };
+	}
+}
+
+function warnOfLiveVersion({ ok, error }: StepOutcome): string[] {
+	return ok ? [] : [`Das Set ist nicht für Live 11 umgewandelt und öffnet sich nur in Live 12 (${error}).`];
+}

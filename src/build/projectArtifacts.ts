@@ -1,0 +1,29 @@
+/** What came of an export. Everything else about it lies in the project folder. */
+export interface ProjectArtifactsResult {
+	/** Null when the plan was refused before anything was made. */
+	projectPath: string | null;
+	/** The set that stands in the project now: after a failed export the last one, if there is one. */
+	targetAlsPath: string | null;
+	hasAls: boolean;
+	/** "assisted_only" is a project folder for a set that the user makes. */
+	buildMode: "experimental_als_write" | "assisted_only";
+	/** Only "generated_with_real_als" means a new, complete set. */
+	buildStatus: "generated_with_real_als" | "assisted_only" | "failed";
+	/** For the user: why there is no new set, then what it lacks. */
+	blockers: string[];
+	/** For the user: every stem that did not reach the set, and what else to know before the show. */
+	warnings: string[];
+
+	// The steps after the build add these.
+
+	/** What became of click and cues. */
+	cueClick?: StepOutcome;
+	/** Missing where the project is for Live 12. */
+	live11Downgrade?: StepOutcome;
+}
+
+export interface StepOutcome {
+	ok: boolean;
+	reason?: string;
+	error?: string;
+}

@@ -1,0 +1,101 @@
+import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import type { BuildPlan } from "../planning/buildPlan.ts";
+import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
+import { writeAbletonProjectSkeleton } from "./abletonProjectWriter.ts";
+import { runBuildAnalysis } from "./analysisPass.ts";
+import { writeBuildFiles } from "./buildFiles.ts";
+import { startStep, type TellProgress } from "./exportProgress.ts";
+import { copyM4LCorePackage } from "./m4lPackageWriter.ts";
+import { attachPlacementTargetsToSongs, nameCopiesInPlan } from "./plannedStems.ts";
+import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
+import { buildSet, SET_BEGINS_PERCENT } from "./projectSet.ts";
+import { findProjectTemplate } from "./projectTemplate.ts";
+import { type LeftOutAsset, placeStemAssets } from "./stemAssetManager.ts";
+
+export interface ExportOptions {
+	/** In dB, for the songs that are to become louder or softer. */
+	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
+	/** Frames per second of the timecode; null takes the usual number. */
+	ltcFps: number | null;
+	/** Without it, tempo, key and sections come from the project and the file names alone. */
+	useAudioEngine: boolean;
+	onProgress: TellProgress;
+}
+
+/**
+ * Makes the project folder of a show: the stems, the Live set and the records of both. When there can be no
+ * new set, the result says why. Throws when a file cannot be written.
+ */
+export function generateProjectArtifacts(
+	outputRoot: string,
+	plannedProject: ProjectModel,
+	plan: BuildPlan,
+	options: ExportOptions,
+): ProjectArtifactsResult {
+	const { useAudioEngine, onProgress } = options;
+	startStep({ stage: "prepare", percent: 1, nextPercent: 4 }, onProgress);
+	if (plan.blockers.length > 0) return refuse(plan);
+	const telemetry = createTelemetrySession(plannedProject, plan);
+	pushTelemetryEvent(telemetry, "build_started", { mode: plan.buildMode });
+	const projectPath = writeAbletonProjectSkeleton(outputRoot, plannedProject.name);
+	pushTelemetryEvent(telemetry, "project_skeleton_written", { projectPath });
+
+	const onStems = startStep({ stage: "stems", percent: 4, nextPercent: 9 }, onProgress);
+	const project = attachPlacementTargetsToSongs(plannedProject, plan);
+	const placement = placeStemAssets(projectPath, project.setlist.songs, onStems);
+	const { copies, copiedAssets, skippedAssets, missingSourceFiles } = placement;
+	const counts = { copied: copiedAssets.length, blockers: missingSourceFiles.length };
+	pushTelemetryEvent(telemetry, "stems_processed", counts);
+
+	const template = { stage: "template", percent: 9, nextPercent: SET_BEGINS_PERCENT };
+	const onAnalysis = startStep(template, onProgress);
+	const show = {
+		projectPath,
+		project,
+		buildPlan: nameCopiesInPlan(plan, copies),
+		placement,
+		template: findProjectTemplate(project),
+		m4lPackageReport: copyM4LCorePackage(projectPath),
+		analysis: runBuildAnalysis({ project, placement, telemetry, useAudioEngine, onProgress: onAnalysis }),
+		telemetry,
+	};
+	const { alsWriteReport, ...set } = buildSet({ ...show, ...options });
+
+	const missing = nameStems(missingSourceFiles);
+	const tempos = warnOfTempos(show.analysis.songDeepAnalysis);
+	const result: ProjectArtifactsResult = {
+		...set,
+		projectPath,
+		blockers: [...set.blockers, ...missing],
+		warnings: [...missing, ...nameStems(skippedAssets), ...set.warnings, ...tempos],
+	};
+	writeBuildFiles({ ...show, ...result, projectPath, alsWriteReport });
+	return result;
+}
+
+function refuse({ blockers }: BuildPlan): ProjectArtifactsResult {
+	return {
+		projectPath: null,
+		targetAlsPath: null,
+		hasAls: false,
+		buildMode: "experimental_als_write",
+		buildStatus: "failed",
+		blockers: blockers.map(({ message }) => message),
+		warnings: [],
+	};
+}
+
+/** Many songs have a "Drums.wav". */
+function nameStems(stems: readonly LeftOutAsset[]): string[] {
+	return stems.map(({ songName, reason }) => `Song "${songName}": ${reason}`);
+}
+
+function warnOfTempos({ songs }: SongDeepAnalysis): string[] {
+	return songs
+		.filter(({ bpmSource }) => bpmSource === "fallback_default_120")
+		.map(
+			({ title }) =>
+				`Song "${title}": Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.`,
+		);
+}

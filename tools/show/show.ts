@@ -1,0 +1,62 @@
+import { join } from "node:path";
+import { runAudioEngine } from "../../src/analysis/audioEngineSubprocess.ts";
+import type { TellProgress } from "../../src/build/exportProgress.ts";
+import { runPostSteps } from "../../src/build/postSteps.ts";
+import type { ProjectArtifactsResult } from "../../src/build/projectArtifacts.ts";
+import { generateProjectArtifacts } from "../../src/build/projectGenerator.ts";
+import { safePathSegment } from "../../src/core/pathSegment.ts";
+import type { ProjectSettings } from "../../src/core/projectModel.ts";
+import { readHeaderMetadataFastBatch } from "../../src/import/audioHeaderFast.ts";
+import { runImportPipeline } from "../../src/import/importPipeline.ts";
+import { listFilesInFolder } from "../../src/import/projectFs.ts";
+import { buildPlanFromProject } from "../../src/planning/buildPlanFromProject.ts";
+import { applySongAnalysis } from "../../src/planning/setlist/analysedSong.ts";
+import { buildProjectModel } from "../../src/planning/setlist/exportModel.ts";
+import { mapPipelineSongs } from "../../src/planning/setlist/importedSongs.ts";
+import { createProjectSettings, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
+import { stemsToAnalyse } from "../../src/planning/setlist/songsToAnalyse.ts";
+
+// The way from a folder of stems to a show, step by step as the application's window takes it.
+
+export function importFolder(folder: string): SetlistSong[] {
+	const paths = listFilesInFolder(folder)
+		.filter(({ isAudio }) => isAudio)
+		.map(({ path }) => path);
+	const headers = new Map(readHeaderMetadataFastBatch(paths).map((header) => [header.path, header]));
+	return mapPipelineSongs(runImportPipeline(paths, headers));
+}
+
+/** Gives why the engine could not hear the song, which then has what its file names say. */
+export async function analyseSong(song: SetlistSong): Promise<string | null> {
+	const stems = stemsToAnalyse(song);
+	const { ok, results, errorMessage = "no answer" } = await runAudioEngine(stems.map(({ path }) => path));
+	applySongAnalysis(song, stems, (ok && results) || null);
+	return ok ? null : errorMessage;
+}
+
+export function readFileNames(song: SetlistSong): void {
+	applySongAnalysis(song, [], null);
+}
+
+export interface ShowOptions {
+	parentFolder: string;
+	name: string;
+	songs: readonly SetlistSong[];
+	settings?: Partial<ProjectSettings>;
+	useAudioEngine: boolean;
+	onProgress?: TellProgress;
+}
+
+export function exportShow(options: ShowOptions): ProjectArtifactsResult {
+	const { parentFolder, name, songs, useAudioEngine, onProgress = () => {} } = options;
+	const settings = createProjectSettings(options.settings);
+	const project = buildProjectModel({ name, settings, routingConfig: null, songs });
+	const plan = buildPlanFromProject(project);
+	const exported = generateProjectArtifacts(join(parentFolder, safePathSegment(name)), project, plan, {
+		loudnessGainsBySongId: null,
+		ltcFps: null,
+		useAudioEngine,
+		onProgress,
+	});
+	return runPostSteps(exported, project, onProgress);
+}
