@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { acidChunk, wavFile } from "../../test/audioFiles.ts";
+import { assignStem } from "../../test/stemAssignments.ts";
 import { projectOf } from "../../test/stemRows.ts";
 import { createSongModel, type StemAssignment } from "../core/songModel.ts";
 import { analyzeStemsDeep } from "./stemDeepAnalyzer.ts";
@@ -11,20 +12,7 @@ const folder = mkdtempSync(join(tmpdir(), "gigloom-stems-"));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 function stem(fileName: string, values: Partial<StemAssignment> = {}): StemAssignment {
-	return {
-		id: fileName,
-		originalFileName: fileName,
-		filePath: join(folder, fileName),
-		assignedStemSlot: "Drums",
-		detectedRole: "Drums",
-		songName: null,
-		readable: true,
-		reviewStatus: "confirmed",
-		stemCategory: "song",
-		volumeDb: 0,
-		muted: false,
-		...values,
-	};
+	return assignStem(join(folder, fileName), { id: fileName, ...values });
 }
 
 test("every WAV and AIFF stem gets a row from its file, and every other one is named as skipped", () => {

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
+import { assignStem } from "../../test/stemAssignments.ts";
 import { projectOf } from "../../test/stemRows.ts";
 import { createSongModel, type StemAssignment } from "../core/songModel.ts";
 import { createTelemetrySession } from "../planning/telemetry.ts";
@@ -31,20 +32,7 @@ afterAll(() => {
 function stem(id: string, values: Partial<StemAssignment> = {}): StemAssignment {
 	const filePath = join(root, `${id}.wav`);
 	writeFileSync(filePath, wavFile({ data: new Uint8Array(96_000 * 30) }));
-	return {
-		id,
-		originalFileName: `${id}.wav`,
-		filePath,
-		assignedStemSlot: "Drums",
-		detectedRole: "Drums",
-		songName: null,
-		readable: true,
-		reviewStatus: "ok",
-		stemCategory: "song",
-		volumeDb: 0,
-		muted: false,
-		...values,
-	};
+	return assignStem(filePath, { id, ...values });
 }
 
 test("the show is planned from its copied stems, and the engine's failure costs one song its results", () => {

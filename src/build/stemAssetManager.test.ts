@@ -11,6 +11,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
+import { assignStem } from "../../test/stemAssignments.ts";
 import { createSongModel, type StemAssignment } from "../core/songModel.ts";
 import { placeStemAssets, sanitizeSongFolderName, sanitizeStemFileName } from "./stemAssetManager.ts";
 
@@ -23,27 +24,11 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-let stemCount = 0;
-
 /** A stem whose file holds its own name. */
-function stem(originalFileName: string, values: Partial<StemAssignment> = {}): StemAssignment {
-	stemCount += 1;
-	const filePath = join(root, `${stemCount} ${originalFileName}`);
-	writeFileSync(filePath, wavFile({ data: Buffer.from(originalFileName) }));
-	return {
-		id: `stem${stemCount}`,
-		originalFileName,
-		filePath,
-		assignedStemSlot: null,
-		detectedRole: "Drums",
-		songName: null,
-		readable: true,
-		reviewStatus: "ok",
-		stemCategory: "song",
-		volumeDb: 0,
-		muted: false,
-		...values,
-	};
+function stem(fileName: string, values: Partial<StemAssignment> = {}): StemAssignment {
+	const filePath = join(root, fileName);
+	writeFileSync(filePath, wavFile({ data: Buffer.from(fileName) }));
+	return assignStem(filePath, values);
 }
 
 const place = (...stemAssignments: StemAssignment[]) =>

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { assignStem } from "../../test/stemAssignments.ts";
 import { createAutomationIntent } from "../core/planningRecords.ts";
 import { createProjectModel, type ProjectModel, type ProjectModelInput } from "../core/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../core/songModel.ts";
@@ -6,20 +7,14 @@ import { createDefaultTemplateRoutingConfig } from "../templates/templateRouting
 import { buildPlanFromProject } from "./buildPlanFromProject.ts";
 
 function stem(originalFileName: string, slot: string, more: Partial<StemAssignment> = {}): StemAssignment {
-	return {
+	return assignStem(`/stems/${originalFileName}`, {
 		id: originalFileName,
 		originalFileName,
-		filePath: `/stems/${originalFileName}`,
 		assignedStemSlot: slot,
 		detectedRole: slot,
 		songName: "Night Drive",
-		readable: true,
-		reviewStatus: "confirmed",
-		stemCategory: "song",
-		volumeDb: 0,
-		muted: false,
 		...more,
-	};
+	});
 }
 
 const kick = stem("Kick.wav", "Drums");
