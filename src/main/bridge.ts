@@ -1,5 +1,6 @@
 import type { AudioEngineProbe, AudioOut } from "../analysis/engineRecords.ts";
 import type { ExportProgressEvent } from "../build/exportProgress.ts";
+import type { ProjectArtifactsResult, StepOutcome } from "../build/projectArtifacts.ts";
 import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";
 import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
@@ -73,7 +74,7 @@ export const requests = {
 		"gigloom:generate-build-plan",
 	),
 	generateProjectFolder: request<ExportRequestPayload, ExportResult>("gigloom:generate-project-folder"),
-	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, CueClickOutcome>(
+	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, StepOutcome>(
 		"gigloom:rerun-cue-click",
 	),
 	openAbletonSet: request<{ projectAlsPath: string | null; projectPath?: string | null }, OpenStatus>(
@@ -230,7 +231,7 @@ export type ProjectLoadResult =
 			path: string;
 			message: string;
 	  }
-	| { ok: false; canceled: boolean; message: string };
+	| { ok: false; canceled: boolean; message: string; error?: string };
 
 export type SaveResult = { ok: true; path: string } | { ok: false; reason: "missing_input"; error: string };
 
@@ -245,45 +246,17 @@ export interface CancelImportResult {
 	importId?: string;
 }
 
+/** The template, the click and the version of Live stand in the project. */
 export interface ExportRequestPayload {
 	/** The project folder. */
 	outputRoot: string;
 	project: ProjectModel;
 	buildPlan: BuildPlan;
-	templatePath: string | null;
-	playbackProfileId?: string;
-	simpleAlsAction: boolean;
-	runtimeTrace?: object | null;
-	allowUnverifiedLocatorWrite: boolean;
-	allowUnverifiedClipWrite: boolean;
-	allowUnverifiedMidiWrite: boolean;
-	allowUnverifiedAutomationWrite: boolean;
 	/** Measured loudness in LUFS, of the songs that have one. */
 	loudnessSourcesBySongId: Record<string, number> | null;
 }
 
-/** What the page reads of a finished export. The build's reports travel along. */
-export interface ExportResult {
-	projectPath: string | null;
-	targetAlsPath: string | null;
-	/** Only "generated_with_real_als" is a finished set. */
-	buildStatus: string;
-	blockers: string[];
-	/** The plan's warnings are records, the build's own are texts. */
-	warnings: (string | object)[];
-	missingSourceFiles: unknown[];
-	cueClick: CueClickOutcome;
-	/** Missing where the project is for Live 12. */
-	live11Downgrade?: { ok: true; skipped: boolean } | { ok: false; reason: string; error?: string };
-}
-
-export interface CueClickOutcome {
-	ok: boolean;
-	reason?: string;
-	error?: string;
-	/** Sound files that the click and cue racks play and that were not found. */
-	missingSounds?: string[];
-}
+export type ExportResult = ProjectArtifactsResult;
 
 export interface OpenStatus {
 	/** Missing before the first attempt. */
