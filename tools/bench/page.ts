@@ -23,7 +23,12 @@ const songs = Array.from({ length: SONGS }, (_, song) =>
 	}),
 );
 
-const server = await createServer({ configFile: false, root: "src/page", logLevel: "error" });
+const server = await createServer({
+	configFile: false,
+	root: "src/page",
+	server: { watch: null },
+	logLevel: "error",
+});
 const browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
 try {
 	await server.listen();
@@ -50,16 +55,20 @@ async function measure(songs: SetlistSong[]): Promise<Record<string, number[]>> 
 	const commands: { setBpm(entry: string): void } = await module("songCommands.ts");
 	const project = { name: "Summer Tour", path: "/Music/Summer Tour", settings: {} };
 	store.update({ songs, project, phase: "ready", analysisMode: "auto", newProject: { open: false } });
-	await new Promise((shown) => requestAnimationFrame(() => setTimeout(shown)));
 
-	const timed = (change: () => void) => {
-		const start = performance.now();
-		change();
-		return performance.now() - start;
+	const eachFrame = async (change: (index: number) => void) => {
+		const times: number[] = [];
+		for (const index of songs.keys()) {
+			await new Promise(requestAnimationFrame);
+			const start = performance.now();
+			change(index);
+			times.push(performance.now() - start);
+		}
+		return times;
 	};
-	const press = () => document.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowDown" }));
+	const arrowDown = () => document.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowDown" }));
 	return {
-		"An arrow key in the setlist": songs.map(() => timed(press)),
-		"A tempo typed into its field": songs.map((_, index) => timed(() => commands.setBpm(String(60 + index)))),
+		"An arrow key in the setlist": await eachFrame(arrowDown),
+		"A tempo typed into its field": await eachFrame((index) => commands.setBpm(String(60 + index))),
 	};
 }
