@@ -35,7 +35,7 @@ export function overview({ project, routingConfig }: PageState): TemplateResult 
 }
 
 /** Where a project that has no folder yet would lie. */
-export function proposedPath(projectName: string): string {
+function proposedPath(projectName: string): string {
 	const words = projectName.toLowerCase().match(/[a-z0-9]+/g) ?? ["untitled", "project"];
 	return `~/Documents/GigLoom/${words.join("-")}.gigloom.json`;
 }

@@ -54,6 +54,7 @@ export function chooseTempo(bpm: number): void {
 	mutateActiveSong((song) => {
 		song.bpm = clamp(Math.round(bpm * 100) / 100, 20, 300);
 		song.bpmSource = "user";
+		song.tempoAlternatives = [];
 	});
 }
 

@@ -34,8 +34,11 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 	`;
 }
 
-function leaveByKey({ key, currentTarget }: KeyboardEvent): void {
+function leaveByKey(event: KeyboardEvent): void {
+	const { key, currentTarget } = event;
 	if (!(currentTarget instanceof HTMLInputElement) || (key !== "Enter" && key !== "Escape")) return;
+	// The key would press the title's button, which gets the focus back.
+	event.preventDefault();
 	if (key === "Escape") currentTarget.value = "";
 	const heading = currentTarget.parentElement;
 	currentTarget.blur();

@@ -68,18 +68,27 @@ function gapRow(song: SetlistSong, gap: number): TemplateResult {
 	);
 }
 
-/** The end of one song and the beginning of the next, apart, side by side or one over the other. */
+/** The end of one song and the beginning of the next: apart, side by side, or one over the other. */
 function transition(previousName: string, name: string, gapBars: number): TemplateResult {
 	const width = Math.sign(gapBars) * (0.08 + Math.abs(gapBars) / 400);
 	const [end, start] = [(1 - width) / 2, (1 + width) / 2];
-	const block = (from: number, to: number, tone: string, content: TemplateResult) =>
-		html`<div class="block" style="--from: ${from}; --to: ${to}; --tone: ${tone}">${content}</div>`;
+	const covered = Math.max(0, 1 - start / end);
 	return html`
 		<div class="timeline">
 			<div class="lane">
-				${block(0, end, "var(--faint)", html`<p class="cut">${previousName}</p>`)}
-				${gapBars > 0 ? block(end, start, "transparent", html`<p class="cut note">STOP</p>`) : nothing}
-				${block(start, 1, "var(--accent)", html`<p class="cut">${name}</p>`)}
+				<div class="block" style="--from: 0; --to: ${end}; --tone: var(--faint)">
+					<p class="cut" style="margin-right: ${covered * 100}%" title=${previousName}>${previousName}</p>
+				</div>
+				${
+					gapBars > 0
+						? html`<div class="block" style="--from: ${end}; --to: ${start}; --tone: transparent">
+							<p class="cut note">STOP</p>
+						</div>`
+						: nothing
+				}
+				<div class="block" style="--from: ${start}; --to: 1; --tone: var(--accent)">
+					<p class="cut" title=${name}>${name}</p>
+				</div>
 			</div>
 		</div>
 	`;

@@ -4,6 +4,9 @@ import { onEntry } from "../helpers/controls.ts";
 import { chooseTempo, setBpm, updateTimeSig } from "../songCommands.ts";
 import { t } from "../texts/texts.ts";
 
+/** For the tempo, so that the page does not move when it is deleted. */
+const ONE_LINE = "height: 1.1em";
+
 /** Of a song without a tempo. */
 const USUAL_BPM = 120;
 
@@ -28,6 +31,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 							min="20"
 							max="300"
 							placeholder="–"
+							style=${ONE_LINE}
 							.value=${String(bpm ?? "")}
 							@change=${onEntry(setBpm, () => song.bpm)}
 						>
@@ -44,7 +48,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 					</div>
 				</div>
 				${timeSignature(song)}
-				<button class="pad" @click=${tapTempo}><b>${t("bpm.tap")}</b></button>
+				<button class="pad" @click=${({ timeStamp }: Event) => tapTempo(timeStamp)}><b>${t("bpm.tap")}</b></button>
 			</div>
 			${confidenceRow(song)}
 			${
@@ -111,13 +115,9 @@ export function otherTempos({ bpm, tempoAlternatives = [] }: Pick<SetlistSong, "
 let taps: number[] = [];
 const LONGEST_PAUSE_MS = 3000;
 
-function tapTempo({ timeStamp }: Event): void {
-	taps = [...taps.filter((time) => timeStamp - time < LONGEST_PAUSE_MS), timeStamp];
-	const bpm = tappedTempo(taps);
-	if (bpm) setBpm(String(bpm));
-}
-
-export function tappedTempo(taps: readonly number[]): number | null {
-	const meanMs = ((taps.at(-1) ?? 0) - (taps[0] ?? 0)) / (taps.length - 1);
-	return meanMs > 0 ? 60_000 / meanMs : null;
+export function tapTempo(nowMs: number): void {
+	taps = [...taps.filter((time) => nowMs - time < LONGEST_PAUSE_MS), nowMs];
+	const [first = nowMs] = taps;
+	const meanMs = (nowMs - first) / (taps.length - 1);
+	if (meanMs > 0) setBpm(String(60_000 / meanMs));
 }

@@ -1,0 +1,62 @@
+import { afterEach, expect, test } from "vitest";
+import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { gigLoom } from "../bridge.ts";
+import { state, update } from "../store.ts";
+import { addStems } from "./addStems.ts";
+
+afterEach(() => {
+	for (const operation of ["selectFiles", "analyzeAudioFiles", "runAudioEngine"] as const) {
+		delete gigLoom[operation];
+	}
+});
+
+const kick: AudioMetadata = {
+	path: "/Stems/Kick In.wav",
+	format: "WAV",
+	durationSeconds: 200,
+	sampleRate: 44100,
+	channels: 1,
+	bitDepth: 24,
+	fileSizeBytes: 44,
+	readable: true,
+	analysisStatus: "ok",
+	warnings: [],
+	errors: [],
+	audioQuality: { qualityStatus: "ok", warnings: [], errors: [] },
+};
+
+test("added stems reach the song they were chosen for, with their levels", async () => {
+	const song = createSetlistSong({ id: "song", bpm: 120, bpmSource: "user", integratedLufs: -14 });
+	update({ songs: [song, createSetlistSong({ id: "next" })], activeSongId: "song" });
+	gigLoom.selectFiles = async () => [kick.path, "C:\\Stems\\Take 3.wav", "/Stems/Click.wav"];
+	gigLoom.analyzeAudioFiles = async () => [kick];
+	gigLoom.runAudioEngine = async ({ filePaths }) => {
+		expect(filePaths).not.toContain("/Stems/Click.wav");
+		update({ activeSongId: "next" });
+		return {
+			ok: true,
+			results: { [kick.path]: { integratedLufs: -20, peakDbfs: -3, durationSeconds: 201 } },
+		};
+	};
+	await addStems("song");
+	expect(state.songs[1]?.stems).toEqual([]);
+	expect(song.analysisStale).toBe(true);
+	expect(song.stems).toMatchObject([
+		{ fileName: "Kick In.wav", role: "Drums", sampleRate: 44100, durationSeconds: 200, loudnessLufs: -20 },
+		{ fileName: "Take 3.wav", role: "MidHighs" },
+		{ fileName: "Click.wav", role: "Click" },
+	]);
+	expect(song.stems[0]?.volumeDbSource).toBe("auto");
+});
+
+test("stems that nothing could read or measure are added all the same", async () => {
+	const song = createSetlistSong({ id: "song" });
+	update({ songs: [song] });
+	gigLoom.selectFiles = async () => ["/Stems/BGV high.wav"];
+	gigLoom.analyzeAudioFiles = () => Promise.reject(new Error("unreadable"));
+	gigLoom.runAudioEngine = async () => ({ ok: false, errorCode: "python_missing" });
+	await addStems("song");
+	expect(song.stems).toMatchObject([{ role: "Backing Vocals", path: "/Stems/BGV high.wav" }]);
+	expect(song.stems[0]?.loudnessLufs).toBeUndefined();
+});
