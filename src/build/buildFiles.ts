@@ -60,7 +60,7 @@ const RECORDS: Record<string, (build: FinishedBuild) => object | null> = {
 	"build-manifest.json": createBuildManifest,
 	"template-manifest.used.json": findTemplateManifest,
 	"template-verify-report.json": ({ buildPlan }) => buildPlan.templateVerifySummary,
-	"asset-copy-report.json": ({ placement: { copies, blockers, warnings, ...assets } }) => assets,
+	"asset-copy-report.json": ({ placement: { copies, ...assets } }) => assets,
 	"template-health-report.json": ({ template }) => template.health,
 	"template-introspection-report.json": ({ template }) => inspectAlsTemplate(template.path ?? ""),
 	"m4l-package-report.json": ({ m4lPackageReport }) => m4lPackageReport,

@@ -13,7 +13,12 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
 import { assignStem } from "../../test/stemAssignments.ts";
 import { createSongModel, type StemAssignment } from "../core/songModel.ts";
-import { placeStemAssets, sanitizeSongFolderName, sanitizeStemFileName } from "./stemAssetManager.ts";
+import {
+	type LeftOutAsset,
+	placeStemAssets,
+	sanitizeSongFolderName,
+	sanitizeStemFileName,
+} from "./stemAssetManager.ts";
 
 const STEMS = "Samples/Imported/Stems";
 let root = "";
@@ -47,7 +52,7 @@ test.each<[string, string | null, string]>([
 	["and with one that leaves the stems", `${STEMS}/../../../../Drums.wav`, "01_Dont_Stop_Live/drum_kit.wav"],
 ])("a stem goes %s", (_, targetFilePath, expected) => {
 	const drums = stem("Drum Kit.wav", { targetFilePath, targetTrackName: "Drums 1" });
-	const { copiedAssets, copies, warnings, blockers } = place(drums);
+	const { copiedAssets, copies, missingSourceFiles } = place(drums);
 	const targetPath = join(projectPath, STEMS, expected);
 	expect(readFileSync(targetPath)).toEqual(readFileSync(drums.filePath));
 	expect(copiedAssets).toMatchObject([{ targetPath, targetTrack: "Drums 1", status: "copied" }]);
@@ -55,7 +60,7 @@ test.each<[string, string | null, string]>([
 		relativePath: `${STEMS}/${expected}`,
 		audio: { path: drums.filePath, readable: true },
 	});
-	expect([...warnings, ...blockers]).toEqual([]);
+	expect(missingSourceFiles).toEqual([]);
 });
 
 test("no stem replaces another, be it of this export or of the last one", () => {
@@ -88,14 +93,14 @@ test("every stem without a copy is named, and the others still come", () => {
 		stem("Pad.mp3", { filePath: folder }),
 		stem("Drums.wav"),
 	);
-	const problems = [
+	const reasonOf = ({ reason }: LeftOutAsset) => reason;
+	expect(placement.skippedAssets.map(reasonOf)).toEqual(["Ignore-Stem übersprungen: Click.wav"]);
+	expect(placement.missingSourceFiles.map(reasonOf)).toEqual([
 		"Quelldatei fehlt: Bass.wav",
 		"Quelldatei fehlt: Keys.wav",
 		"Quelldatei nicht lesbar: Vox.wav",
 		"Quelldatei nicht lesbar: Pad.mp3",
-	];
-	expect(placement.blockers).toEqual(problems);
-	expect(placement.warnings).toEqual(["Ignore-Stem übersprungen: Click.wav", ...problems]);
+	]);
 	expect(placement.copiedAssets.map(({ status }) => status)).toEqual([
 		"missing_source",
 		"missing_source",

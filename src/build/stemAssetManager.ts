@@ -17,9 +17,6 @@ export interface StemAssetPlacement {
 	renamedFiles: RenamedFile[];
 	/** The same as `renamedFiles`. */
 	conflicts: RenamedFile[];
-	blockers: string[];
-	/** One for every stem without a copy. */
-	warnings: string[];
 	/** By stem id. */
 	copies: ReadonlyMap<string, StemCopy>;
 }
@@ -92,7 +89,6 @@ export function placeStemAssets(
 	const wanted = stems.filter(({ stem }) => !isIgnoredStem(stem));
 	const placed = copyStems(projectRoot, wanted, onProgress);
 
-	const skippedAssets = ignored.map((stem) => leaveOut(stem, "Ignore-Stem übersprungen"));
 	const missingSourceFiles = placed
 		.filter(({ audio }) => !audio)
 		.map((placed) => {
@@ -100,15 +96,12 @@ export function placeStemAssets(
 			return leaveOut(placed, `Quelldatei ${problem}`);
 		});
 	const renamedFiles = placed.flatMap(findRenaming);
-	const reasonOf = ({ reason }: LeftOutAsset) => reason;
 	return {
 		copiedAssets: placed.map(describePlacedAsset),
-		skippedAssets,
+		skippedAssets: ignored.map((stem) => leaveOut(stem, "Ignore-Stem übersprungen")),
 		missingSourceFiles,
 		renamedFiles,
 		conflicts: renamedFiles,
-		blockers: missingSourceFiles.map(reasonOf),
-		warnings: [...skippedAssets, ...missingSourceFiles].map(reasonOf),
 		copies: new Map(placed.flatMap((stem) => describeCopy(projectRoot, stem))),
 	};
 }
