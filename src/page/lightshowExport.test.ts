@@ -1,0 +1,23 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
+import { isLightshowExportStale, markLightshowExportDone } from "./lightshowExport.ts";
+import { moveSong } from "./setlistCommands.ts";
+import { update } from "./store.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("a lightshow fits until songs change their places, and again when they are back", () => {
+	const stored = new Map<string, string>();
+	vi.stubGlobal("localStorage", {
+		getItem: (key: string) => stored.get(key) ?? null,
+		setItem: (key: string, value: string) => stored.set(key, value),
+	});
+	update({ songs: ["A", "B"].map((id) => createSetlistSong({ id, name: id })) });
+	expect(isLightshowExportStale()).toBe(false);
+	markLightshowExportDone();
+	expect(isLightshowExportStale()).toBe(false);
+	moveSong("A", "B");
+	expect(isLightshowExportStale()).toBe(true);
+	moveSong("A", "B");
+	expect(isLightshowExportStale()).toBe(false);
+});
