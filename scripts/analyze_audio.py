@@ -7,8 +7,10 @@ from argparse import ArgumentParser
 from concurrent.futures import ProcessPoolExecutor
 from threading import Thread
 
+from engine.analysis import analyse_file
 from engine.answer import answer
 
+# Windows can wait for no more than 61.
 MOST_PROCESSES = 60
 
 
@@ -19,17 +21,15 @@ def analyse():
     parser.add_argument("--roles", nargs="*", default=[])
     options = parser.parse_args()
 
-    # Needs the libraries, and that they are missing is an answer too.
-    from engine.analysis import analyse_file
-
     roles = dict(zip(options.files, options.roles))
-    processes = min(len(roles or options.files), os.cpu_count() or 1, MOST_PROCESSES)
+    files = list(dict.fromkeys(options.files))
+    processes = min(len(files), os.cpu_count() or 1, MOST_PROCESSES)
     # A fork has the libraries loaded already; other systems have no safe one.
     context = multiprocessing.get_context("fork" if sys.platform == "linux" else "spawn")
     with ProcessPoolExecutor(processes, context, initializer=end_with_parent) as pool:
         pending = {
             path: pool.submit(analyse_file, path, roles.get(path, ""), options.deep_sections)
-            for path in dict.fromkeys(options.files)
+            for path in files
         }
         results = {path: result_of(future) for path, future in pending.items()}
     return {"ok": True, "version": 1, "engineMarker": "gigloom-engine-1", "results": results}

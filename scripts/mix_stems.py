@@ -10,6 +10,7 @@ from engine.answer import answer
 from engine.audio import StereoWav, add_up, open_audio, read_stereo, resample
 from engine.limiter import Limiter
 
+
 def mix():
     parser = ArgumentParser()
     parser.add_argument("--stems", nargs="+", required=True)

@@ -6,8 +6,10 @@ stripe_ltc.py --program FILE --ltc FILE --output FILE --ltc-channel left|right
 from argparse import ArgumentParser
 
 import numpy as np
+
 from engine.answer import answer
 from engine.audio import StereoWav, add_up, open_audio, read_stereo, resample
+
 
 def stripe():
     parser = ArgumentParser()

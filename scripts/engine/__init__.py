@@ -13,5 +13,5 @@ try:
     import scipy
     import soundfile
 except (ImportError, OSError) as error:
-    reply(failure("missing_dependencies", f"{error}. Install numpy, scipy and soundfile for {sys.executable}."))
+    reply(failure("missing_dependencies", f"{error}: install numpy, scipy, soundfile for {sys.executable}"))
     sys.exit(1)

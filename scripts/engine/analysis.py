@@ -1,5 +1,7 @@
 """Everything that the engine measures in one audio file."""
 
+from __future__ import annotations
+
 from dataclasses import dataclass
 
 import numpy as np
@@ -15,7 +17,7 @@ from .structure import measure_sections
 # Below it there is no music to speak of, only a sound.
 SHORTEST_MUSIC_SECONDS = 2
 # What is played for the band alone says nothing about the song's key or sections, and must not decide them.
-REFERENCE_ROLES = ("click", "cue", "guide", "ltc", "timecode")
+REFERENCE_ROLES = ("cue", "guide", "ltc", "timecode")
 
 
 @dataclass
@@ -67,8 +69,9 @@ def listen(path):
 
 def measure_music(sound, role, deep):
     levels, levels_per_second = sound.bands.result(), sound.bands.per_second
+    is_click = "click" in role.lower()
     click = measure_click(sound.peaks.result(), sound.peaks.per_second, levels, levels_per_second)
-    if click and (click.is_unmistakable or "click" in role.lower()):
+    if click and (is_click or click.is_unmistakable):
         return {
             "tempoBpm": click.bpm,
             "tempoConfidence": 0.98 * click.steadiness,
@@ -77,11 +80,14 @@ def measure_music(sound, role, deep):
         }
     if any(word in role.lower() for word in REFERENCE_ROLES):
         return {}
+    rhythm = describe_rhythm(measure_rhythm(levels, levels_per_second))
+    if is_click:
+        return rhythm
 
     notes, in_tune = measure_notes(sound.pitches.result())
     measured = {
         "percussiveRatio": percussive_share(levels),
-        **describe_rhythm(measure_rhythm(levels, levels_per_second)),
+        **rhythm,
         **describe_key(measure_key(notes, in_tune)),
     }
     # A sound without a pulse changes in the time of a usual bar.

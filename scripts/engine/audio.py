@@ -7,7 +7,7 @@ from math import ceil, gcd
 import numpy as np
 import soundfile
 
-# Linux takes freed memory back at once, and clearing it again for every block costs as much as the work itself.
+# Linux takes freed memory back at once, and clearing it again for every block costs as much as the work.
 # After one large piece the allocator keeps what it has.
 np.empty(31 * 2**20, np.uint8)
 
@@ -44,13 +44,13 @@ def resample(blocks, source_rate, rate):
     up, down = rate // gcd(rate, source_rate), source_rate // gcd(rate, source_rate)
     # What the filter hears on either side of a block, in steps that are whole at both rates.
     margin = down * ceil(20 * max(1, down / up) / down)
-    before = np.zeros((margin, 2), np.float32)
+    silence = before = np.zeros((margin, 2), np.float32)
     for block, following in with_following(blocks):
-        after = np.concatenate([following, np.zeros_like(before)])[:margin]
+        after = np.concatenate([following[:margin], silence])[:margin]
         resampled = resample_poly(np.concatenate([before, block, after]), up, down)
         first = margin * up // down
         yield resampled[first : first + ceil(len(block) * up / down)]
-        before = np.concatenate([before, block])[-margin:]
+        before = np.concatenate([before, block[-margin:]])[-margin:]
 
 
 def with_following(blocks):

@@ -11,9 +11,9 @@ STEADY_SECONDS = 0.008
 @dataclass
 class Click:
     bpm: float
-    """Share of the pulses that lie on the line."""
+    # The share of the pulses that lie on the line.
     steadiness: float
-    """Whether this can be nothing else: short sounds without a break, and a different one for each bar."""
+    # Nothing but short sounds without a break, and a different one for each bar.
     is_unmistakable: bool
 
 
@@ -87,7 +87,7 @@ def tell_sounds_apart(levels, starts):
 
 
 def places_apart(sounds, counts, every):
-    """The sounds at every so many places, and the others, when they have none in common; else two empty sets."""
+    """The sounds at every so many places, and the others, if they have none in common; else empty sets."""
     for first in range(every):
         chosen = counts % every == first
         here, elsewhere = set(sounds[chosen]), set(sounds[~chosen])

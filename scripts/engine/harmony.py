@@ -35,7 +35,7 @@ def measure_notes(pitches):
 def measure_key(notes, in_tune):
     """None for sound without notes."""
     use = notes.mean(axis=0)
-    if in_tune < LEAST_IN_TUNE or use.max() == 0:
+    if in_tune < LEAST_IN_TUNE or use.std() == 0:
         return None
     matches = sorted(
         (np.corrcoef(use, np.roll(expected, keynote))[0, 1], keynote, mode)
@@ -45,5 +45,6 @@ def measure_key(notes, in_tune):
     (second, *_), (best, keynote, mode) = matches[-2:]
     if best < 0.4:
         return None
-    relative = f"{NOTES[(keynote + 9) % 12]} minor" if mode == "major" else f"{NOTES[(keynote + 3) % 12]} major"
+    above, relative_mode = (9, "minor") if mode == "major" else (3, "major")
+    relative = f"{NOTES[(keynote + above) % 12]} {relative_mode}"
     return Key(NOTES[keynote], mode, float(best * min(1, 0.5 + 5 * (best - second))), relative)

@@ -15,7 +15,7 @@ class Limiter:
         self.lowest_gain_db = 0.0
 
     def limit(self, blocks):
-        """The stereo blocks with no peak above the ceiling. Each waits for the next, whose peaks need room too."""
+        """Stereo blocks with no peak above the ceiling; each waits for the next one and its peaks."""
         gain = 0.0
         for block, following in with_following(blocks):
             own, later = self.allowed_gains(block), self.allowed_gains(following)

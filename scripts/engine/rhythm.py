@@ -1,5 +1,7 @@
 """Tempo and meter from the moments at which something begins to sound."""
 
+from __future__ import annotations
+
 from dataclasses import dataclass
 
 import numpy as np
@@ -11,6 +13,8 @@ TEMPOS = np.geomspace(40, 240, 600)
 # How far people's idea of a beat spreads around 120, in octaves.
 USUAL_TEMPOS = np.exp(-0.5 * (np.log2(TEMPOS / 120) / 0.9) ** 2)
 SAME_TEMPO = 0.04
+# Drums and plucked strings reach several times as much; what swells and fades stays well below.
+LEAST_ONSET = 0.25
 METERS = (3, 4, 5, 7)
 
 
@@ -26,7 +30,7 @@ class Rhythm:
 def measure_rhythm(levels, frames_per_second):
     """None for sound without a pulse."""
     onsets = find_onsets(levels, frames_per_second)
-    if len(onsets) < 4 * frames_per_second or not onsets.any():
+    if len(onsets) < 4 * frames_per_second or np.percentile(onsets.max(axis=1), 99) < LEAST_ONSET:
         return None
     likeness = self_likeness(onsets)
     repeating = repetition(likeness, frames_per_second) * USUAL_TEMPOS
@@ -42,6 +46,7 @@ def measure_rhythm(levels, frames_per_second):
     if TEMPOS[best] > 130 and are_eighths(likeness, beat):
         beat *= 2
     beats_per_bar, meter_confidence = find_meter(likeness, beat) if agree else (None, 0)
+    # Where both methods agree the tempo is right almost always, however faint the repetition.
     return Rhythm(
         bpm=60 * frames_per_second / beat,
         confidence=0.6 + 0.35 * strength if agree else 0.2 + 0.25 * strength,
@@ -81,7 +86,7 @@ def repetition(likeness, frames_per_second):
 
 
 def pulsation(onsets, frames_per_second):
-    """Second method: the strength of a tempo and its multiples in the spectrum of the onsets, averaged over time."""
+    """Second method: how strong a tempo and its multiples are in the spectrum of the onsets."""
     length = round(8 * frames_per_second)
     padded = np.pad(onsets, (0, max(0, length - len(onsets))))
     windows = np.lib.stride_tricks.sliding_window_view(padded, length)[:: length // 2]
@@ -92,7 +97,7 @@ def pulsation(onsets, frames_per_second):
 
 
 def refine_beat(likeness, beat):
-    """Follows the repetition to 2, 4, 8 … beats' distance; each doubling halves the error that a frame makes."""
+    """Follows the repetition over 2, 4, 8 … beats; each doubling halves the error that a frame makes."""
     beats = 1
     while (beats * beat + 0.03 * beat) + 2 < len(likeness):
         reach = max(2, 0.03 * beat)
@@ -106,7 +111,7 @@ def refine_beat(likeness, beat):
 
 
 def are_eighths(likeness, beat):
-    """A slow song passes for a fast one when nothing happens between its eighths; but its pattern needs four."""
+    """A slow song passes for a fast one when nothing lies between its eighths, but its pattern takes four."""
     half, two, four = likeness_after(np.array([0.5, 2, 4]) * beat, likeness)
     return half < 0 and two < 0.7 * four
 

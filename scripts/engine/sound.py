@@ -1,4 +1,4 @@
-"""What one pass over a file leaves for the measurements: a few small pictures of the sound, never the audio."""
+"""What one pass over a file leaves for the measurements: small pictures of the sound, never the audio."""
 
 import numpy as np
 from scipy import fft
@@ -75,7 +75,8 @@ class Pitches:
         left, centre, right = spectrum[:, :-2], spectrum[:, 1:-1], spectrum[:, 2:]
         floor = spectrum.max(axis=1, keepdims=True, initial=0) * 0.01 + 1e-6
         frame, peak = np.nonzero((centre > left) & (centre >= right) & (centre > floor))
-        left, centre, right = (np.log(side[frame, peak] + 1e-9) for side in (left, centre, right))
+        sides = (side[frame, peak].astype(float) for side in (left, centre, right))
+        left, centre, right = (np.log(side + 1e-9) for side in sides)
         offset = 0.5 * (left - right) / (left - 2 * centre + right)
         hertz = (self.first + 1 + peak + offset) * self.hz_per_bin
         step = np.round(np.log2(hertz / 261.6256) * PITCH_STEPS).astype(int) % PITCH_STEPS

@@ -42,8 +42,8 @@ def measure_sections(levels, levels_per_second, notes, notes_per_second, bar_sec
 
 def mean_of_bars(values, per_second, bar_seconds, bars):
     edges = np.round(np.arange(bars + 1) * bar_seconds * per_second).astype(int).clip(0, len(values))
-    sums = np.concatenate([np.zeros((1, values.shape[1])), np.cumsum(values, axis=0, dtype=np.float64)])[edges]
-    return np.diff(sums, axis=0) / np.maximum(1, np.diff(edges))[:, None]
+    sums = np.cumsum(np.pad(values, ((1, 0), (0, 0))), axis=0, dtype=np.float64)
+    return np.diff(sums[edges], axis=0) / np.maximum(1, np.diff(edges))[:, None]
 
 
 def measure_changes(bars):
