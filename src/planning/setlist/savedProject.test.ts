@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
+import { buildProjectModel } from "./exportModel.ts";
+import {
+	createSnapshot,
+	deriveProjectPathFromFile,
+	readSavedProject,
+	type SavedProject,
+} from "./savedProject.ts";
+import { createProjectSettings, createSetlistSong } from "./setlistSong.ts";
+
+const sections = [0, 30].map((startSeconds) => ({
+	name: "Part",
+	startSeconds,
+	endSeconds: startSeconds + 30,
+	confidence: 1,
+}));
+const stem = { id: "stem1", fileName: "Kick.wav", path: "/Show/Kick.wav", role: "Drums" };
+const project: SavedProject = {
+	name: "Tour",
+	analysisMode: "auto",
+	settings: createProjectSettings({ songGapBars: 0, abletonVersion: "Live 11" }),
+	routingConfig: createDefaultTemplateRoutingConfig(),
+	songs: [
+		createSetlistSong({
+			id: "song1",
+			name: "Weiße Nächte",
+			bpm: 93.6,
+			bpmSource: "audio",
+			key: "C Min",
+			keySource: "user",
+			durationSeconds: 200,
+			sections,
+			sectionLoops: { "1": 4 },
+			placementGapBars: 0,
+			stems: [{ ...stem, volumeDb: -3, volumeDbSource: "manual", muted: true }],
+		}),
+	],
+	dismissedHints: ["Weiße Nächte::length_outlier"],
+};
+
+/** What reading a file gives back of what was written into it. */
+const reopen = (file: object) => readSavedProject(JSON.parse(JSON.stringify(file)));
+
+test("a project comes back from its file as it was saved", () => {
+	const song = { ...project.songs[0], sectionLoops: { "30.0": 4 } };
+	expect(reopen(createSnapshot(project))).toEqual({ ...project, songs: [song], phase: "ready" });
+});
+
+test.each([
+	["the choice between analysis and manual work is still open", project.songs, null, "imported"],
+	["there is nothing to work on", [], "manual", "empty"],
+] as const)("%s when the project is opened again", (_, songs, analysisMode, phase) => {
+	expect(reopen(createSnapshot({ ...project, songs, analysisMode }))).toMatchObject({ analysisMode, phase });
+});
+
+test("a file that a build left behind has kept settings, routing and levels", () => {
+	const model = buildProjectModel(project);
+	const reopened = reopen({ project: model, setlist: model.setlist, songs: model.setlist.songs });
+	const { name, settings, routingConfig, songs } = project;
+	expect(reopened).toMatchObject({ name, settings, routingConfig, analysisMode: "manual", phase: "ready" });
+	expect(reopened && buildProjectModel(reopened).setlist).toEqual(model.setlist);
+	expect(reopened?.songs[0]?.stems).toEqual(songs[0]?.stems);
+});
+
+test("a new project is empty, and other files hold none", () => {
+	const model = buildProjectModel({ ...project, songs: [] });
+	const created = { project: model, currentWorkflowState: "project_created" };
+	expect(reopen(created)).toMatchObject({ name: "Tour", songs: [], analysisMode: null, phase: "empty" });
+	for (const file of [null, "text", [], {}, { name: "Tour" }]) expect(readSavedProject(file)).toBeNull();
+});
+
+test.each([
+	["/Shows/Tour/GigLoom/project.gigloom.json", "/Shows/Tour"],
+	["/Shows/Tour/project.gigloom.json", "/Shows/Tour"],
+	["C:\\Shows\\Tour\\GigLoom\\project.gigloom.json", "C:\\Shows\\Tour"],
+	["/Shows/Tour/GigLoom/project.gigloom copy.json", null],
+])("%s belongs to the project in %s", (file, folder) => {
+	expect(deriveProjectPathFromFile(file)).toBe(folder);
+});

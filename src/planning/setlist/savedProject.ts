@@ -1,0 +1,124 @@
+import { nowIso } from "../../core/ids.ts";
+import { isRecord } from "../../core/isRecord.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import { SECTION_FLAG_MAPS } from "../../core/sectionEditing.ts";
+import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import type { SetlistProject } from "./exportModel.ts";
+import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
+import {
+	type AnalysisMode,
+	createProjectSettings,
+	createSetlistSong,
+	type SetlistPhase,
+	type SetlistSong,
+	type SetlistStem,
+} from "./setlistSong.ts";
+
+/** What the page saves of a project. */
+export interface SavedProject extends SetlistProject {
+	analysisMode: AnalysisMode;
+	dismissedHints: string[];
+}
+
+/** The project file as the page writes it. */
+export interface ProjectFileSnapshot extends SavedProject {
+	schemaVersion: 1;
+	kind: typeof FILE_KIND;
+	savedAt: string;
+}
+
+export interface ReopenedProject extends SavedProject {
+	songs: SetlistSong[];
+	phase: SetlistPhase;
+}
+
+/**
+ * The project file in any of its forms: the page's, the build's, which has model songs, and that of a new
+ * project, which has none.
+ */
+interface ProjectFile extends Partial<Omit<ProjectFileSnapshot, "songs">> {
+	songs?: (SetlistSong | SongModel)[];
+	project?: Partial<ProjectModel>;
+}
+
+const FILE_KIND = "gigloom-project";
+
+export function createSnapshot(project: SavedProject): ProjectFileSnapshot {
+	return {
+		schemaVersion: 1,
+		kind: FILE_KIND,
+		savedAt: nowIso(),
+		...project,
+		songs: project.songs.map(migrateSongFlagsToSeconds),
+	};
+}
+
+/** Null when the file holds no project. */
+export function readSavedProject(file: unknown): ReopenedProject | null {
+	if (!isRestorableProject(file)) return null;
+	const { project = {} } = file;
+	const songs = (file.songs ?? project.setlist?.songs ?? []).map(readSong);
+	const { analysisMode = songs.length > 0 ? "manual" : null } = file;
+	return {
+		name: file.name ?? project.name ?? "Untitled Project",
+		settings: createProjectSettings(file.settings ?? project.settings ?? {}),
+		routingConfig: file.routingConfig ?? project.templateRoutingConfig ?? null,
+		songs,
+		analysisMode,
+		dismissedHints: file.dismissedHints ?? [],
+		phase: songs.length === 0 ? "empty" : analysisMode ? "ready" : "imported",
+	};
+}
+
+function isRestorableProject(file: unknown): file is ProjectFile {
+	return isRecord(file) && (file.kind === FILE_KIND || Array.isArray(file.songs) || isRecord(file.project));
+}
+
+function readSong(song: SetlistSong | SongModel): SetlistSong {
+	return createSetlistSong("stems" in song ? song : describeModelSong(song));
+}
+
+/** What model songs and the page's songs have in common. */
+const SHARED_FIELDS = [
+	"id",
+	"name",
+	"bpm",
+	"bpmSource",
+	"key",
+	"keySource",
+	"timeSignature",
+	"timeSignatureSource",
+	"durationSeconds",
+	"sections",
+	"placementGapBars",
+	"click",
+	"introCue",
+	"ableSet",
+	"midiScenes",
+	...SECTION_FLAG_MAPS,
+] as const;
+
+function describeModelSong(song: SongModel): Partial<SetlistSong> {
+	const shared = SHARED_FIELDS.flatMap((field) => (song[field] == null ? [] : [[field, song[field]]]));
+	const stems = song.stemAssignments.map(readStem);
+	return { ...Object.fromEntries(shared), stems, isEmptySlot: stems.length === 0 };
+}
+
+function readStem(stem: StemAssignment): SetlistStem {
+	const { id, originalFileName, filePath, assignedStemSlot, detectedRole } = stem;
+	const { volumeDb, volumeDbSource, muted } = stem;
+	return {
+		id,
+		fileName: originalFileName,
+		path: filePath,
+		role: assignedStemSlot ?? detectedRole,
+		volumeDb,
+		volumeDbSource,
+		muted,
+	};
+}
+
+/** Null for a file that does not lie where a project has it: saving must not replace another project's. */
+export function deriveProjectPathFromFile(filePath: string): string | null {
+	return /^(.+?)(?:[\\/]GigLoom)?[\\/]project\.gigloom\.json$/i.exec(filePath)?.[1] ?? null;
+}
