@@ -1,6 +1,78 @@
-import { html, type TemplateResult } from "lit-html";
-import type { PageState } from "./store.ts";
+import { html, nothing, type TemplateResult } from "lit-html";
+import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
+import { icon } from "./helpers/controls.ts";
+import { isLightshowExportStale } from "./lightshowExport.ts";
+import type { ExportState, PageState } from "./store.ts";
+import { t, tExact } from "./texts/texts.ts";
 
-export function exportDialog(_state: PageState): TemplateResult {
-	return html`<div class="dialog" role="dialog"></div>`;
+export function exportDialog({ export: shown, project }: PageState): TemplateResult {
+	return html`<div class="dialog" role="dialog">${CONTENTS[shown.status](shown, project.name)}</div>`;
+}
+
+const CONTENTS = {
+	idle: () => nothing,
+	running: runningExport,
+	done: finishedExport,
+	error: failedExport,
+};
+
+/** An export cannot be stopped half-way. */
+function runningExport({ stage, percent }: ExportState): TemplateResult {
+	return html`
+		<h1 class="title">${tExact(`export.stage.${stage}.title`) ?? t("export.running.title")}</h1>
+		<div class="progress" style="--done: ${percent / 100}"></div>
+		<p class="facts soft group">
+			<span class="what">${tExact(`export.stage.${stage}.label`)}</span><b>${Math.round(percent)}%</b>
+		</p>
+	`;
+}
+
+function finishedExport({ notes }: ExportState, projectName: string): TemplateResult {
+	const unit = notes.length === 1 ? t("export.note.one") : t("export.note.many");
+	return html`
+		<header class="group">
+			${icon("check", { tone: "good", large: true })}
+			<h1 class="title what">${t("export.done.title")}</h1>
+			<button class="button quiet square" aria-label=${t("common.close")} @click=${dismissExport}>
+				${icon("close")}
+			</button>
+		</header>
+		<p class="soft">${projectName}${notes.length > 0 ? ` · ${notes.length} ${unit}` : nothing}</p>
+		${noteList(notes)}
+		${isLightshowExportStale() ? lightshowNote() : nothing}
+		<footer class="group">
+			<span class="what"></span>
+			<button class="button" @click=${revealExportFolder}>${t("export.reveal")}</button>
+			<button class="button primary" @click=${openExportInAbleton}>${t("export.openAbleton")}</button>
+		</footer>
+	`;
+}
+
+function lightshowNote(): TemplateResult {
+	return html`<p class="row">${icon("warn", { tone: "warn" })}<span>${t("export.lightshowStale")}</span></p>`;
+}
+
+function failedExport({ error, notes }: ExportState): TemplateResult {
+	return html`
+		<header class="group">
+			${icon("warn", { tone: "bad", large: true })}
+			<h1 class="title what">${t("export.error.title")}</h1>
+		</header>
+		<p>${error}</p>
+		${noteList(notes)}
+		<footer class="group">
+			<span class="what"></span>
+			<button class="button" @click=${dismissExport}>${t("common.close")}</button>
+			<button class="button primary" @click=${startExport}>${t("export.retry")}</button>
+		</footer>
+	`;
+}
+
+function noteList(notes: readonly string[]): TemplateResult | typeof nothing {
+	if (notes.length === 0) return nothing;
+	return html`
+		<ul class="card" style="max-height: 50vh; overflow: auto">
+			${notes.map((note) => html`<li class="row">${note}</li>`)}
+		</ul>
+	`;
 }

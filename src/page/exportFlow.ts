@@ -1,1 +1,108 @@
-export async function startExport(): Promise<void> {}
+import type { ExportProgressEvent } from "../build/exportProgress.ts";
+import { errorMessage } from "../core/errorMessage.ts";
+import type { Issue } from "../core/issues.ts";
+import type { ExportResult } from "../main/bridge.ts";
+import { buildProjectModel, loudnessSourcesBySongId } from "../planning/setlist/exportModel.ts";
+import { gigLoom } from "./bridge.ts";
+import { computeStatus } from "./exportStatus.ts";
+import { creepOn } from "./helpers/creepingBar.ts";
+import { flushSaveNow, isRefusedForNow, savedProject } from "./projectFile.ts";
+import { type ExportState, IDLE_EXPORT, state, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
+
+type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes">;
+
+const TICK_MS = 250;
+
+export async function startExport(): Promise<void> {
+	if (computeStatus(state).level === "red" || isRefusedForNow()) return;
+	update({
+		statusOpen: false,
+		export: { ...IDLE_EXPORT, status: "running", stage: "prepare", nextPercent: 1 },
+	});
+	const stopListening = gigLoom.onExportProgress?.(handleExportProgressEvent);
+	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
+	const end = await exportProject().catch((error) => fail([errorMessage(error)]));
+	clearInterval(ticker);
+	stopListening?.();
+	update({ export: { ...IDLE_EXPORT, ...end } });
+}
+
+/** Events can overtake one another; the bar never goes back. */
+export function handleExportProgressEvent({ stage, percent, nextPercent }: ExportProgressEvent): void {
+	const shown = state.export;
+	update({ export: { ...shown, stage, percent: Math.max(shown.percent, percent), nextPercent } });
+}
+
+function showThatWorkGoesOn(): void {
+	const { percent, nextPercent } = state.export;
+	update({ export: { ...state.export, percent: creepOn(percent, nextPercent) } });
+}
+
+async function exportProject(): Promise<ExportEnd> {
+	const outputRoot = state.project.path ?? (await makeProjectFolder());
+	if (!outputRoot) return IDLE_EXPORT;
+	// The build writes the project file in a form of its own. What is saved now takes its place again.
+	await flushSaveNow();
+	const shown = savedProject();
+	const project = buildProjectModel(shown);
+	const buildPlan = await gigLoom.generateBuildPlan?.({ project, mode: "template_copy" });
+	if (!buildPlan) return fail([]);
+	const [blocker, ...others] = buildPlan.blockers.map(describeBlocker);
+	if (blocker) return fail([t("export.error.blocked", { message: blocker }), ...others]);
+	const result = await gigLoom.generateProjectFolder?.({
+		outputRoot,
+		project,
+		buildPlan,
+		loudnessSourcesBySongId: loudnessSourcesBySongId(shown.songs),
+	});
+	if (!result) return fail([]);
+	if (result.projectPath) update({ project: { ...state.project, path: result.projectPath } });
+	return describeResult(result);
+}
+
+/** Null when the user chose no place for it. */
+async function makeProjectFolder(): Promise<string | null> {
+	const projectName = state.project.name;
+	const location = await gigLoom.selectProjectLocation?.();
+	if (!location?.ok) return null;
+	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location.path });
+	if (!answer?.ok) {
+		if (answer?.existingProjectPath) throw new Error(t("export.folderTaken", { name: projectName }));
+		throw new Error(t("export.error.createFailed"));
+	}
+	update({ project: { ...state.project, path: answer.projectPath } });
+	return answer.projectPath;
+}
+
+function describeBlocker({ entityName, message, suggestion }: Issue): string {
+	const subject = entityName && !message.includes(entityName) ? `„${entityName}“: ` : "";
+	return `${subject}${message} ${suggestion}`.trim();
+}
+
+/** A set that is not whole is a failure. Its notes tell what else went wrong, or is missing in a whole one. */
+export function describeResult(result: ExportResult): ExportEnd {
+	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
+	const notes = [...new Set([...blockers, ...warnings])];
+	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return fail(notes);
+	return { status: "done", result: { projectPath, alsPath }, error: null, notes };
+}
+
+function fail([error = t("export.error.unknown"), ...notes]: readonly string[]): ExportEnd {
+	return { status: "error", result: null, error, notes };
+}
+
+export function dismissExport(): void {
+	update({ export: IDLE_EXPORT });
+}
+
+export function revealExportFolder(): void {
+	const { result } = state.export;
+	if (result) gigLoom.revealProjectFolder?.({ projectPath: result.projectPath });
+}
+
+/** Where no program opens the set, the main process shows its folder. */
+export function openExportInAbleton(): void {
+	const { result } = state.export;
+	if (result) gigLoom.openAbletonSet?.({ projectAlsPath: result.alsPath, projectPath: result.projectPath });
+}

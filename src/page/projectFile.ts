@@ -1,7 +1,163 @@
 import type { ExternalProject } from "../main/bridge.ts";
+import {
+	createSnapshot,
+	deriveProjectPathFromFile,
+	type ReopenedProject,
+	readSavedProject,
+	type SavedProject,
+} from "../planning/setlist/savedProject.ts";
+import { gigLoom } from "./bridge.ts";
+import { ensureRoutingConfig } from "./helpers/routing.ts";
+import { showNotice } from "./notices.ts";
+import { IDLE_EXPORT, state, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
 
-export function autoSaveTrigger(): void {}
+/** From the last change on, so that a burst of changes is saved once. */
+const AUTOSAVE_DEBOUNCE_MS = 800;
+const RETRY_MS = 10_000;
 
-export function saveBeforeUnload(): void {}
+/** The signature of what was sent to the project's file last; empty when that failed. */
+let savedSignature = "";
+let lastSave = Promise.resolve(true);
+let timer: ReturnType<typeof setTimeout> | undefined;
 
-export async function openProjectFromExternalPath(_project: ExternalProject): Promise<void> {}
+/** To be called after every change of the page, most of which have nothing to save. */
+export function autoSaveTrigger(): void {
+	// A progress bar moves all the time, which must not put a save off until the work is done.
+	if (timer === undefined || !workInProgress()) scheduleSave(AUTOSAVE_DEBOUNCE_MS);
+}
+
+function scheduleSave(delayMs: number): void {
+	clearTimeout(timer);
+	timer = setTimeout(() => {
+		timer = undefined;
+		saveChanges();
+	}, delayMs);
+}
+
+/** Gives whether the project's file holds everything. */
+async function saveChanges(): Promise<boolean> {
+	await lastSave;
+	while (hasChanges()) {
+		if (!(await flushSaveNow())) return false;
+	}
+	return true;
+}
+
+/** One save waits for the other, so that the newest state is written last. */
+export function flushSaveNow(): Promise<boolean> {
+	lastSave = lastSave.then(doSaveProject);
+	return lastSave;
+}
+
+async function doSaveProject(): Promise<boolean> {
+	const { path: projectPath } = state.project;
+	if (!projectPath) return false;
+	savedSignature = persistSignature();
+	const answer = gigLoom.saveProject?.({ projectPath, project: createSnapshot(savedProject()) });
+	update({ saveStatus: "saving" });
+	const isSaved = (await answer?.catch(reportFailedSave))?.ok ?? false;
+	update({ saveStatus: isSaved ? "saved" : "error" });
+	if (!isSaved) {
+		savedSignature = "";
+		scheduleSave(RETRY_MS);
+	}
+	return isSaved;
+}
+
+function reportFailedSave(error: unknown): null {
+	console.warn("[GigLoom] The project could not be saved:", error);
+	return null;
+}
+
+/** The main process finishes what it has received, also when the window is gone. */
+export function saveBeforeUnload(): void {
+	finishTyping();
+	if (hasChanges()) doSaveProject();
+}
+
+function hasChanges(): boolean {
+	return state.project.path !== null && persistSignature() !== savedSignature;
+}
+
+/** With the folder: a project that gets another one has everything to save. */
+function persistSignature(): string {
+	return JSON.stringify([state.project.path, savedProject()]);
+}
+
+/** All that outlives the page. */
+export function savedProject(): SavedProject {
+	const { project, analysisMode, routingConfig, songs, dismissedHints } = state;
+	const { name, settings } = project;
+	return { name, analysisMode, settings, routingConfig, songs, dismissedHints };
+}
+
+/** What it finds and makes belongs to the project that it began with. */
+function workInProgress(): "analysis" | "export" | null {
+	if (state.phase === "analyzing") return "analysis";
+	return state.export.status === "running" ? "export" : null;
+}
+
+/** While an analysis or export runs, no other export and no other project can begin. The user is told. */
+export function isRefusedForNow(): boolean {
+	const work = workInProgress();
+	if (work) showNotice("info", t("busy.title"), t(`busy.${work}`));
+	return work !== null;
+}
+
+/** Whether another project may take this one's place. If not, the user has been told why. */
+export async function leaveProject(): Promise<boolean> {
+	if (isRefusedForNow()) return false;
+	finishTyping();
+	const isSaved = await saveChanges();
+	if (!isSaved) showNotice("error", t("open.notSaved", { name: state.project.name }), t("open.checkFolder"));
+	return isSaved && !isRefusedForNow();
+}
+
+/** A field hands over what was typed into it when it loses the focus. */
+function finishTyping(): void {
+	const field = document.activeElement;
+	if (field instanceof HTMLInputElement) field.blur();
+}
+
+export async function openProjectViaDialog(): Promise<void> {
+	if (!(await leaveProject())) return;
+	const answer = await gigLoom.openExistingProject?.();
+	if (answer?.ok) await openProjectAt(answer.path);
+	else if (answer?.canceled === false) reportUnreadable();
+}
+
+/** The operating system can hand a project over at any time. */
+export async function openProjectFromExternalPath({ jsonPath }: ExternalProject): Promise<void> {
+	await openProjectAt(jsonPath);
+}
+
+/** Takes a project's folder or its file. */
+export async function openProjectAt(path: string): Promise<void> {
+	if (!(await leaveProject())) return;
+	const answer = await gigLoom.openProjectAtPath?.(path);
+	// The user may have gone on working, perhaps on this very project.
+	if (workInProgress() || hasChanges()) return openProjectAt(path);
+	const project = answer?.ok ? readSavedProject(answer.raw) : null;
+	if (answer?.ok && project) restoreProject(project, deriveProjectPathFromFile(answer.path));
+	else reportUnreadable(path);
+}
+
+function restoreProject({ name, settings, ...setlist }: ReopenedProject, path: string | null): void {
+	update({
+		...setlist,
+		project: { name, settings, path },
+		activeSongId: null,
+		export: IDLE_EXPORT,
+		statusOpen: false,
+		saveStatus: path ? "saved" : null,
+		// A file from elsewhere gets a folder first; without one, nothing would be saved from now on.
+		newProject: { open: !path, name, location: null },
+	});
+	savedSignature = persistSignature();
+	if (setlist.phase === "ready") ensureRoutingConfig();
+}
+
+function reportUnreadable(path: string | null = null): void {
+	showNotice("error", t("open.failed"), t("open.unreadable"), path);
+}

@@ -1,3 +1,99 @@
-import type { AnalysisScope } from "../planning/setlist/songsToAnalyse.ts";
+import type { AudioEngineFileResult, AudioOut } from "../analysis/engineRecords.ts";
+import { errorMessage } from "../core/errorMessage.ts";
+import { applySongAnalysis } from "../planning/setlist/analysedSong.ts";
+import type { SetlistSong, SetlistStem } from "../planning/setlist/setlistSong.ts";
+import { type AnalysisScope, songsToAnalyse, stemsToAnalyse } from "../planning/setlist/songsToAnalyse.ts";
+import { gigLoom } from "./bridge.ts";
+import { creepOn } from "./helpers/creepingBar.ts";
+import { ensureRoutingConfig } from "./helpers/routing.ts";
+import { hideNotice, reportAnalysisError, showNotice } from "./notices.ts";
+import { type AnalysisErrorReport, state, update } from "./store.ts";
+import { t, tExact } from "./texts/texts.ts";
 
-export async function chooseAnalyse(_deep = false, _scope: AnalysisScope = {}): Promise<void> {}
+type EngineResults = Record<string, AudioEngineFileResult>;
+
+const TICK_MS = 180;
+const DOT_MS = 350;
+
+/** By stems and depth, so that a second run over the same files is immediate. */
+const knownResults = new Map<string, EngineResults>();
+
+/** The engine hears one song after another, and each is filled in at once. One that fails keeps its values. */
+export async function chooseAnalyse(deep = false, scope: AnalysisScope = {}): Promise<void> {
+	const songs = songsToAnalyse(state.songs, scope);
+	if (songs.length === 0) {
+		showNotice("info", t("analysis.nothingNew.title"), t("analysis.nothingNew.body"));
+		return;
+	}
+	hideNotice();
+	update({ analysisError: null, phase: "analyzing" });
+	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
+	try {
+		for (const [index, song] of songs.entries()) {
+			showProgress(index, songs);
+			const stems = stemsToAnalyse(song);
+			const results = await measureStems(song, stems, deep);
+			applySongAnalysis(song, stems, results, { tempoFusion: state.appSettings?.tempoFusion });
+		}
+	} finally {
+		clearInterval(ticker);
+		update({ analysisMode: "auto", phase: "ready" });
+		ensureRoutingConfig();
+	}
+}
+
+function showProgress(current: number, songs: readonly SetlistSong[]): void {
+	const total = songs.length;
+	const label = songs[current]?.name ?? null;
+	update({ progress: { current, total, label, barPercent: (current / total) * 100, dots: 1 } });
+}
+
+/** The bar waits just before the end of the song. */
+function showThatWorkGoesOn(): void {
+	const { progress } = state;
+	const songEnd = ((progress.current + 1) / progress.total) * 100;
+	const dots = (Math.floor(Date.now() / DOT_MS) % 3) + 1;
+	update({ progress: { ...progress, barPercent: creepOn(progress.barPercent, songEnd - 0.5), dots } });
+}
+
+/** Null when there are no results; if the engine failed, the user has been told. */
+async function measureStems(
+	{ name }: SetlistSong,
+	stems: readonly SetlistStem[],
+	deep: boolean,
+): Promise<EngineResults | null> {
+	const filePaths = stems.map(({ path }) => path);
+	const key = JSON.stringify([deep, filePaths.toSorted()]);
+	const known = knownResults.get(key);
+	if (known || filePaths.length === 0) {
+		// Lets the page show the song.
+		await new Promise((resolve) => setTimeout(resolve));
+		return known ?? null;
+	}
+	const answer = await gigLoom.runAudioEngine?.({ filePaths, deep }).catch(describeThrown);
+	if (!answer?.ok || !answer.results) {
+		reportAnalysisError(describeFailure(name, answer));
+		return null;
+	}
+	if (answer.deepSkipped) {
+		const reason = tExact(`analysis.deepSkipped.${answer.deepSkipped}`) ?? t("analysis.deepSkipped.generic");
+		showNotice("info", t("analysis.deepSkipped.title"), `„${name}": ${reason}`);
+	}
+	knownResults.set(key, answer.results);
+	return answer.results;
+}
+
+function describeThrown(error: unknown): AudioOut {
+	return { ok: false, errorCode: "engine_threw", stderr: errorMessage(error) };
+}
+
+function describeFailure(song: string, answer: AudioOut = {}): AnalysisErrorReport {
+	const { ok, errorCode = "unknown", errorMessage: message, stderr = null } = answer;
+	const code = ok === false ? errorCode : "empty_engine_response";
+	return {
+		song,
+		code,
+		message: tExact(`analysis.err.${code}`) ?? message ?? t("analysis.err.generic"),
+		stderr,
+	};
+}

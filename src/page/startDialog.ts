@@ -1,13 +1,100 @@
 import { html, type TemplateResult } from "lit-html";
-import { type PageState, update } from "./store.ts";
+import { gigLoom } from "./bridge.ts";
+import { icon } from "./helpers/controls.ts";
+import { ensureRoutingConfig } from "./helpers/routing.ts";
+import { showNotice } from "./notices.ts";
+import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
+import { type PageState, type StartDialogState, state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
-export function startDialog({ newProject }: PageState): TemplateResult {
-	const start = () => update({ newProject: { ...newProject, open: false } });
+/** Work on a project begins here. There is no way past it, so every project has a folder. */
+export function startDialog({ newProject: { name, location } }: PageState): TemplateResult {
+	const isComplete = name.trim() !== "" && location !== null;
 	return html`
-		<div class="dialog" role="dialog">
-			<h1 class="title">${t("np.title")}</h1>
-			<button class="button" @click=${start}>${t("np.emptySetlist")}</button>
-		</div>
+		<form class="dialog" role="dialog" aria-labelledby="start-title" @submit=${create}>
+			<h1 class="title" id="start-title">${t("np.title")}</h1>
+			<p class="soft">${t("np.hint")}</p>
+			<label class="group">
+				<b>${t("np.name")}</b>
+				<span class="field all">
+					<input .value=${name} placeholder=${t("np.namePlaceholder")} autofocus @input=${takeName}>
+				</span>
+			</label>
+			<div class="group">
+				<b class="all">${t("np.location")}</b>
+				<span class="field what">${location ?? t("np.notChosen")}</span>
+				<button type="button" class="button" @click=${browseProjectLocation}>${t("np.browse")}</button>
+			</div>
+			<footer class="group">
+				<button type="button" class="button" @click=${openProjectViaDialog}>
+					${icon("folder")}${t("btn.openProject")}
+				</button>
+				<span class="what"></span>
+				<button class="button primary" ?disabled=${!isComplete}>${t("np.create")}</button>
+			</footer>
+			<button
+				type="button"
+				class="button quiet"
+				?disabled=${!isComplete}
+				title=${t("np.emptySetlist.hint")}
+				@click=${startWithEmptySetlist}
+			>
+				${t("np.emptySetlist")}
+			</button>
+		</form>
 	`;
+}
+
+export async function openNewProjectModal(): Promise<void> {
+	if (!(await leaveProject())) return;
+	const { project, newProject, appSettings } = state;
+	const parent = project.path?.replace(/[\\/][^\\/]*$/, "");
+	const location = parent ?? newProject.location ?? appSettings?.defaultProjectLocation ?? null;
+	update({ newProject: { open: true, name: project.name, location } });
+}
+
+function changeEntry(entry: Partial<StartDialogState>): void {
+	update({ newProject: { ...state.newProject, ...entry } });
+}
+
+function takeName({ currentTarget }: Event): void {
+	if (currentTarget instanceof HTMLInputElement) changeEntry({ name: currentTarget.value });
+}
+
+async function browseProjectLocation(): Promise<void> {
+	const answer = await gigLoom.selectProjectLocation?.();
+	if (answer?.ok) changeEntry({ location: answer.path });
+}
+
+function create(event: Event): void {
+	event.preventDefault();
+	createProjectFromModal();
+}
+
+/** What the page holds goes along into the new project. */
+async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise<void> {
+	const { name, location } = state.newProject;
+	const projectName = name.trim();
+	if (!projectName || !location) return;
+	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location });
+	// Closed: another project was opened meanwhile, and the folder is not for that one.
+	if (!state.newProject.open) return;
+	if (answer?.ok) {
+		const project = { ...state.project, name: projectName, path: answer.projectPath };
+		update({ ...setlist, project, newProject: { ...state.newProject, open: false } });
+		if (state.phase === "ready") ensureRoutingConfig();
+	} else if (answer?.existingProjectPath) {
+		await openProjectAt(answer.existingProjectPath);
+	} else {
+		showNotice("error", t("export.error.createFailed"), answer?.error);
+	}
+}
+
+function startWithEmptySetlist(): Promise<void> {
+	return createProjectFromModal({
+		phase: "ready",
+		analysisMode: "manual",
+		songs: [],
+		activeSongId: null,
+	});
 }

@@ -1,5 +1,64 @@
-export async function openFiles(): Promise<void> {}
+import { isAudioFile } from "../core/text.ts";
+import type { FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
+import { runImportPipeline } from "../import/importPipeline.ts";
+import {
+	filePathsToImportEntries,
+	mapPipelineSongs,
+	planImportMerge,
+} from "../planning/setlist/importedSongs.ts";
+import { gigLoom } from "./bridge.ts";
+import { showNotice } from "./notices.ts";
+import { state, update } from "./store.ts";
+import { t } from "./texts/texts.ts";
 
-export async function openFolder(): Promise<void> {}
+export async function openFiles(): Promise<void> {
+	const paths = (await gigLoom.selectFiles?.()) ?? [];
+	if (paths.length > 0) await importEntries(filePathsToImportEntries(paths));
+}
 
-export async function importDroppedFiles(_files: File[]): Promise<void> {}
+export async function openFolder(): Promise<void> {
+	const folderPath = await gigLoom.selectFolder?.();
+	if (folderPath) await importEntries(await listFolder(folderPath));
+}
+
+/** A dropped folder brings everything that is in it. */
+export async function importDroppedFiles(files: readonly File[]): Promise<void> {
+	const found = await Promise.all(files.map((file) => gigLoom.getPathForFile?.(file) ?? ""));
+	const paths = found.filter(Boolean);
+	// Where the shell cannot tell what was dropped, the user can still choose it.
+	if (paths.length === 0) return openFiles();
+	const entries = await Promise.all(
+		paths.map((path) => (isAudioFile(path) ? filePathsToImportEntries([path]) : listFolder(path))),
+	);
+	await importEntries(entries.flat());
+}
+
+async function listFolder(folderPath: string): Promise<FolderEntry[]> {
+	return (await gigLoom.listFolderEntries?.({ folderPath })) ?? [];
+}
+
+async function importEntries(entries: readonly FolderEntry[]): Promise<void> {
+	const projectPath = state.project.path;
+	const paths = entries.filter(({ isAudio }) => isAudio).map(({ path }) => path);
+	const headers = await readHeaders(paths);
+	// Another project was opened meanwhile, and the songs are not for that one.
+	if (state.project.path !== projectPath) return;
+
+	const { songs, phase, analysisMode, activeSongId } = state;
+	const { action, ...setlist } = planImportMerge({
+		existingSongs: songs,
+		incomingSongs: mapPipelineSongs(runImportPipeline(paths, headers)),
+		phase,
+		analysisMode,
+	});
+	if (action === "none") showNotice("info", t("import.noSongs.title"), t("import.noSongs.body"));
+	else update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
+}
+
+/** Without headers there are still songs, whose length is not known. */
+async function readHeaders(paths: string[]): Promise<Map<string, HeaderMetadata>> {
+	const headers = await gigLoom.analyzeAudioHeadersFast?.({ paths }).catch((error) => {
+		console.warn("[GigLoom] The headers of the imported files could not be read:", error);
+	});
+	return new Map(headers?.map((header) => [header.path, header]));
+}

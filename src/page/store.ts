@@ -75,15 +75,12 @@ export interface ExportState {
 	percent: number;
 	/** Where the bar stands when the next stage starts. */
 	nextPercent: number;
-	result: ExportOutcome | null;
+	/** Of a finished export. */
+	result: { projectPath: string; alsPath: string } | null;
+	/** Why there is no new set. */
 	error: string | null;
-}
-
-export interface ExportOutcome {
-	projectPath: string;
-	alsPath: string;
 	/** What the user should know before the show, one sentence each. */
-	notes: string[];
+	notes: readonly string[];
 }
 
 export interface StartDialogState {
@@ -100,6 +97,7 @@ export const IDLE_EXPORT: Readonly<ExportState> = {
 	nextPercent: 0,
 	result: null,
 	error: null,
+	notes: [],
 };
 
 export const state: PageState = {

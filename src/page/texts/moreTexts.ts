@@ -7,6 +7,16 @@ export const MORE_TEXTS = {
 		"import.noSongs.title": "No songs found",
 		"import.noSongs.body":
 			"There is no music among these files. GigLoom reads WAV, AIFF, FLAC, MP3 and more.",
+		"busy.title": "Not now",
+		"busy.analysis": "The analysis is still running. Please try again when it has ended.",
+		"busy.export": "The export is still running. Please try again when it has ended.",
+		"open.failed": "Project not opened",
+		"open.unreadable": "There is no GigLoom project in this place, or its file cannot be read.",
+		"open.notSaved": "“{name}” is not saved",
+		"open.checkFolder":
+			"It stays open so that nothing is lost. Is its folder within reach, and is there room on the disk?",
+		"export.folderTaken":
+			"There already is a project “{name}” in this place, and it stays as it is. Choose another place, or rename this project first.",
 	},
 	de: {
 		"bpm.beats": "Zählzeiten",
@@ -15,5 +25,15 @@ export const MORE_TEXTS = {
 		"import.noSongs.title": "Keine Songs gefunden",
 		"import.noSongs.body":
 			"Unter diesen Dateien ist keine Musik. GigLoom liest WAV, AIFF, FLAC, MP3 und weitere.",
+		"busy.title": "Gerade nicht möglich",
+		"busy.analysis": "Die Analyse läuft noch. Bitte danach noch einmal versuchen.",
+		"busy.export": "Der Export läuft noch. Bitte danach noch einmal versuchen.",
+		"open.failed": "Projekt nicht geöffnet",
+		"open.unreadable": "Hier liegt kein GigLoom-Projekt, oder seine Datei ist nicht lesbar.",
+		"open.notSaved": "„{name}“ ist nicht gesichert",
+		"open.checkFolder":
+			"Es bleibt offen, damit nichts verloren geht. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
+		"export.folderTaken":
+			"Hier liegt schon ein Projekt „{name}“, und es bleibt, wie es ist. Wähle einen anderen Ort oder benenne dieses Projekt vorher um.",
 	},
 };
