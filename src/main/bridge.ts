@@ -56,7 +56,7 @@ export const requests = {
 		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
 		AudioMetadata[]
 	>("gigloom:analyze-audio-files"),
-	importZip: request<{ projectPath?: string | null }, ZipImportResult>("gigloom:import-zip"),
+	importZip: request<{ projectPath?: string | null }, ZipImportAnswer>("gigloom:import-zip"),
 	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
 	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
 	registerMediaPaths: request<string[], { ok: true; count: number }>("gigloom:register-media-paths"),
@@ -238,6 +238,10 @@ export type SaveResult = { ok: true; path: string } | { ok: false; reason: "miss
 export type NewFolderResult =
 	| { ok: true; canceled: false; projectPath: string; gigLoomPath: string; message: string }
 	| { ok: false; canceled: boolean; message: string; error?: string };
+
+/** There is no more when no archive was chosen, or no project is there for it. */
+export type ZipImportAnswer = Pick<ZipImportResult, "ok" | "canceled" | "status" | "message"> &
+	Partial<ZipImportResult>;
 
 /** "cancel_requested", "not_found" or "invalid_import_id". */
 export interface CancelImportResult {

@@ -15,16 +15,7 @@ const job: BuildJob = {
 	outputRoot: folder,
 	project,
 	buildPlan: buildPlanFromProject(project),
-	options: {
-		templatePath: null,
-		simpleAlsAction: true,
-		runtimeTrace: null,
-		allowUnverifiedLocatorWrite: true,
-		allowUnverifiedClipWrite: true,
-		allowUnverifiedMidiWrite: true,
-		allowUnverifiedAutomationWrite: true,
-		loudnessGainsBySongId: null,
-	},
+	options: { loudnessGainsBySongId: null, ltcFps: null, useAudioEngine: false },
 };
 
 test.each([

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { ExportProgressEvent, TellProgress } from "../build/exportProgress.ts";
+import type { ExportOptions } from "../build/projectGenerator.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan.ts";
@@ -14,21 +15,7 @@ export interface BuildJob {
 	outputRoot: string;
 	project: ProjectModel;
 	buildPlan: BuildPlan;
-	options: BuildJobOptions;
-}
-
-export interface BuildJobOptions {
-	templatePath: string | null;
-	playbackProfileId?: string;
-	simpleAlsAction: boolean;
-	runtimeTrace: object | null;
-	allowUnverifiedLocatorWrite: boolean;
-	allowUnverifiedClipWrite: boolean;
-	allowUnverifiedMidiWrite: boolean;
-	allowUnverifiedAutomationWrite: boolean;
-	/** In dB, for the songs that are to become louder or softer. */
-	loudnessGainsBySongId: Record<string, number> | null;
-	ltcFps?: number;
+	options: Omit<ExportOptions, "onProgress">;
 }
 
 export type Build = (job: BuildJob, onProgress: TellProgress) => ExportResult | Promise<ExportResult>;
@@ -39,7 +26,7 @@ type BuildWorkerMessage =
 	| { type: "result"; result: ExportResult }
 	| { type: "error"; error: string; stack: string | null };
 
-const BUILD_WORKER = join(applicationRoot, "dist", "main", "buildWorker.js");
+const BUILD_WORKER = join(applicationRoot, "dist", "workers", "build.js");
 
 /**
  * Runs an export's build in a process of its own: it reads and writes large sets in one go, which would

@@ -1,18 +1,73 @@
+import { isAbsolute } from "node:path";
+import { probeAudioEngine, runAudioEngine } from "../analysis/audioEngineSubprocess.ts";
+import { applyAudioAnalysisToStemDeep } from "../analysis/engineResults.ts";
+import type { StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+import { generateAcceptanceReport } from "../build/acceptanceReport.ts";
+import { generateDiagnosticBundle } from "../build/diagnosticBundle.ts";
+import { runAndWriteProjectVerifyScan } from "../build/verifyScan.ts";
+import { errorMessage } from "../core/errorMessage.ts";
+import { isRecord } from "../core/isRecord.ts";
 import { AUDIO_FILE_EXTENSIONS } from "../core/text.ts";
+import { readHeaderMetadataFastBatch } from "../import/audioHeaderFast.ts";
+import { analyzeAudioMetadataBatch } from "../import/audioMetadata.ts";
+import {
+	copyStemsToFolder,
+	getLastRunDiagnosticsDir,
+	listFilesInFolder,
+	readJson,
+	writeJson,
+} from "../import/projectFs.ts";
+import { cancelImportJob, importZipToProject } from "../import/zipImporter.ts";
+import type { ImportProgressEvent } from "../import/zipRecords.ts";
+import { buildPlanFromProject } from "../planning/buildPlanFromProject.ts";
+import { getAllGenres, getCompliance } from "../services/genreProfiles.ts";
 import { getLanguage } from "../services/language.ts";
 import { writeMainLog } from "../services/log.ts";
-import { appRequests, requests } from "./bridge.ts";
+import { getSettingsSchema, loadSettings, resetSettings, saveSettings } from "../services/settings.ts";
+import {
+	appRequests,
+	type LocationResult,
+	pushes,
+	type RevealFileResult,
+	requests,
+	type ZipImportAnswer,
+} from "./bridge.ts";
+import { chooseFile, chooseFolder } from "./choosePath.ts";
 import type { Desktop } from "./desktop/desktop.ts";
+import { registerExportRequests } from "./exportRequest.ts";
+import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
+import { registerSetLauncher } from "./setLauncher.ts";
 
 /** Time for the answer to reach the page. */
 const QUIT_DELAY_MS = 100;
 
 export function registerIpcHandlers(desktop: Desktop): void {
+	registerApplicationRequests(desktop);
+	registerFileDialogs(desktop);
+	registerProjectFolderRequests(desktop);
+	registerImportRequests(desktop);
+	registerAudioEngineRequests(desktop);
+	desktop.answer(requests.generateBuildPlan, ({ project, mode }) => buildPlanFromProject(project, mode));
+	registerExportRequests(desktop);
+	registerSetLauncher(desktop);
+	registerReports(desktop);
+	registerSettingsRequests(desktop);
+	registerManifestRequests(desktop);
+}
+
+function registerApplicationRequests(desktop: Desktop): void {
 	desktop.answer(appRequests.quit, () => {
 		setTimeout(desktop.quit, QUIT_DELAY_MS);
 		return { ok: true };
 	});
+	desktop.answer(requests.getLanguage, getLanguage);
+	desktop.answer(requests.getAppVersion, () => desktop.version);
+	desktop.answer(requests.writeLog, ({ level = "info", message = "", data = null }) =>
+		writeMainLog(level, message, data),
+	);
+}
 
+function registerFileDialogs(desktop: Desktop): void {
 	desktop.answer(requests.selectFiles, (_, page) =>
 		page.choose({
 			files: true,
@@ -24,21 +79,111 @@ export function registerIpcHandlers(desktop: Desktop): void {
 			],
 		}),
 	);
-	for (const request of [requests.selectFolder, requests.selectProjectFolder]) {
-		desktop.answer(request, async (_, page) => {
-			const [folder = null] = await page.choose({
-				files: false,
-				folders: true,
-				multiple: false,
-				filters: [],
-			});
-			return folder;
+	desktop.answer(requests.selectFolder, (_, page) => chooseFolder(page));
+	desktop.answer(requests.selectProjectFolder, (_, page) => chooseFolder(page));
+	desktop.answer(requests.selectProjectLocation, async (_, page): Promise<LocationResult> => {
+		const path = await chooseFolder(page);
+		return path
+			? { ok: true, canceled: false, path, message: "Speicherort gewählt." }
+			: { ok: false, canceled: true, message: "Speicherortauswahl abgebrochen." };
+	});
+	desktop.answer(requests.selectTemplate, (_, page) => chooseFile(page, "Ableton Live Set", "als"));
+	desktop.answer(requests.revealFileInFinder, ({ path }): RevealFileResult => {
+		if (!path) return { ok: false, reason: "no_path" };
+		return attempt("shell_threw", () => {
+			desktop.revealFile(path);
+			return { path };
 		});
-	}
+	});
+}
 
-	desktop.answer(requests.getLanguage, getLanguage);
-	desktop.answer(requests.getAppVersion, () => desktop.version);
-	desktop.answer(requests.writeLog, ({ level = "info", message = "", data = null }) =>
-		writeMainLog(level, message, data),
+function registerImportRequests(desktop: Desktop): void {
+	for (const request of [requests.listFolderEntries, requests.listFolderSongs]) {
+		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
+	}
+	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
+	desktop.answer(requests.analyzeAudioFiles, ({ paths, validationSettings }) =>
+		analyzeAudioMetadataBatch(paths, { validationSettings }),
 	);
+	desktop.answer(requests.copyStems, ({ sourceFiles, targetFolder }) =>
+		copyStemsToFolder(sourceFiles, targetFolder),
+	);
+	desktop.answer(requests.importZip, async ({ projectPath }, page): Promise<ZipImportAnswer> => {
+		const zipPath = await chooseFile(page, "ZIP", "zip");
+		if (!zipPath) {
+			return { ok: false, canceled: true, status: "canceled", message: "ZIP-Import abgebrochen." };
+		}
+		if (!projectPath || !isProjectFolder(projectPath)) {
+			const message = "Kein Projektpfad für ZIP-Import vorhanden.";
+			return { ok: false, canceled: false, status: "failed", message };
+		}
+		const onProgress = (event: ImportProgressEvent) => page.push(pushes.onImportProgress, event);
+		return importZipToProject({ zipPath, projectPath, onProgress });
+	});
+	desktop.answer(requests.cancelImport, ({ importId }) =>
+		importId.trim() ? cancelImportJob(importId.trim()) : { ok: false, status: "invalid_import_id" },
+	);
+}
+
+function registerAudioEngineRequests(desktop: Desktop): void {
+	desktop.answer(requests.probeAudioEngine, probeAudioEngine);
+	desktop.answer(requests.runAudioEngine, ({ filePaths, ...options }) => runAudioEngine(filePaths, options));
+	desktop.answer(requests.applyAudioAnalysis, ({ stemDeep, audioOut }) =>
+		audioOut && isStemDeepAnalysis(stemDeep) ? applyAudioAnalysisToStemDeep(stemDeep, audioOut) : stemDeep,
+	);
+}
+
+function isStemDeepAnalysis(record: object | null): record is StemDeepAnalysis {
+	return isRecord(record) && Array.isArray(record.stems);
+}
+
+function registerReports(desktop: Desktop): void {
+	desktop.answer(requests.runVerifyScan, runAndWriteProjectVerifyScan);
+	desktop.answer(requests.generateAcceptanceReport, ({ projectPath, ...options }) =>
+		generateAcceptanceReport(projectPath, options),
+	);
+	desktop.answer(requests.generateDiagnosticBundle, ({ projectPath }) =>
+		generateDiagnosticBundle(projectPath),
+	);
+	desktop.answer(requests.getLastRunDiagnosticsDir, () => ({ ok: true, path: getLastRunDiagnosticsDir() }));
+}
+
+function registerSettingsRequests(desktop: Desktop): void {
+	desktop.answer(requests.getSettings, () => ({
+		ok: true,
+		settings: loadSettings(),
+		schema: getSettingsSchema(),
+	}));
+	desktop.answer(requests.setSettings, (patch) => attempt("save_failed", () => saveSettings(patch)));
+	desktop.answer(requests.resetSettings, () => attempt("reset_failed", resetSettings));
+	desktop.answer(requests.getGenreProfiles, () =>
+		attempt("genre_profiles_load_failed", () => ({ genres: getAllGenres(), compliance: getCompliance() })),
+	);
+}
+
+function attempt<Answer extends object, Reason extends string>(reason: Reason, work: () => Answer) {
+	try {
+		return { ok: true, ...work() } as const;
+	} catch (error) {
+		return { ok: false, reason, error: errorMessage(error) } as const;
+	}
+}
+
+/** For JSON files alone: the page names any place of the disk. */
+function registerManifestRequests(desktop: Desktop): void {
+	desktop.answer(requests.readManifest, ({ path }) => readJson(manifestPath(path)));
+	desktop.answer(requests.writeManifest, ({ path, data }) => {
+		try {
+			if (data === undefined) throw new Error("Missing data.");
+			return writeJson(manifestPath(path), data);
+		} catch (error) {
+			console.warn("[gigloom:write-manifest] write failed", path, errorMessage(error));
+			return { ok: false, path: path ?? null, error: errorMessage(error) };
+		}
+	});
+}
+
+function manifestPath(path: string): string {
+	if (!isAbsolute(path) || !path.endsWith(".json")) throw new Error(`Not a JSON file's full path: ${path}`);
+	return path;
 }

@@ -1,0 +1,68 @@
+import { dirname, resolve } from "node:path";
+import { buildLoudnessPlan } from "../analysis/loudnessNormalizer.ts";
+import type { TellProgress } from "../build/exportProgress.ts";
+import type { StepOutcome } from "../build/projectArtifacts.ts";
+import type { AppSettings } from "../core/appSettings.ts";
+import { errorMessage } from "../core/errorMessage.ts";
+import type { ProjectModel } from "../core/projectModel.ts";
+import { createOpenSets } from "../live-set/openSets.ts";
+import { loadSettings } from "../services/settings.ts";
+import { finalizeCueClick } from "../writers/cueClickStep.ts";
+import { type ExportRequestPayload, type ExportResult, pushes, requests } from "./bridge.ts";
+import { runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
+import type { Desktop } from "./desktop/desktop.ts";
+import { buildInProject } from "./projectFolders.ts";
+import { finishBeforeQuit } from "./unfinishedWork.ts";
+
+export function registerExportRequests(desktop: Pick<Desktop, "answer" | "startProcess">): void {
+	desktop.answer(requests.generateProjectFolder, (request, page) => {
+		const tellPage: TellProgress = (event) => page.push(pushes.onExportProgress, event);
+		return finishBeforeQuit(exportProject(desktop, request, tellPage));
+	});
+	desktop.answer(requests.rerunCueClick, (request) => finishBeforeQuit(rerunCueClick(request)));
+}
+
+function exportProject(
+	desktop: Pick<Desktop, "startProcess">,
+	{ outputRoot, project, buildPlan, loudnessSourcesBySongId }: ExportRequestPayload,
+	tellPage: TellProgress,
+): Promise<ExportResult> {
+	const settings = loadSettings();
+	const options = {
+		loudnessGainsBySongId: planLoudness(settings, loudnessSourcesBySongId),
+		ltcFps: settings.ltcFps,
+		useAudioEngine: true,
+	};
+	const job = { outputRoot, project, buildPlan, options };
+	return buildInProject(outputRoot, () => runGenerateProjectArtifactsOffMain(desktop, job, tellPage));
+}
+
+/** The gain of every measured song in dB, where the user wants them equally loud. */
+export function planLoudness(
+	{ loudnessNormalize, loudnessTargetLufs: targetLufs }: AppSettings,
+	measured: ExportRequestPayload["loudnessSourcesBySongId"],
+): Record<string, number> | null {
+	if (!loudnessNormalize || !measured) return null;
+	const songs = Object.entries(measured).map(([songId, integratedLufs]) => ({ songId, integratedLufs }));
+	const { rows } = buildLoudnessPlan({ songs, targetLufs });
+	return Object.fromEntries(rows.map(({ songId, gainDb }) => [songId, gainDb]));
+}
+
+/** For a set whose click and cues were disturbed in Live. */
+async function rerunCueClick(request: {
+	projectPath: string;
+	alsPath: string;
+	project: ProjectModel;
+}): Promise<StepOutcome> {
+	const { projectPath, alsPath, project } = request;
+	if (!projectPath || !alsPath || !project) return { ok: false, reason: "missing_args" };
+	if (dirname(resolve(alsPath)) !== resolve(projectPath)) return { ok: false, reason: "set_outside_project" };
+	try {
+		const sets = createOpenSets();
+		return await buildInProject(projectPath, () =>
+			finalizeCueClick({ sets, projectPath, alsPath, project, keepsBackup: true }),
+		);
+	} catch (error) {
+		return { ok: false, reason: "threw", error: errorMessage(error) };
+	}
+}

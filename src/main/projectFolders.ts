@@ -1,0 +1,172 @@
+import { existsSync, renameSync } from "node:fs";
+import { isAbsolute, resolve } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
+import { isRecord } from "../core/isRecord.ts";
+import { resolveWritePath } from "../core/projectLayout.ts";
+import { createProjectModel } from "../core/projectModel.ts";
+import { createProjectFolder, readJson, writeJson } from "../import/projectFs.ts";
+import { readSavedProject } from "../planning/setlist/savedProject.ts";
+import { writeMainLog } from "../services/log.ts";
+import {
+	type NewFolderResult,
+	type NewProjectResult,
+	type ProjectLoadResult,
+	requests,
+	type SaveResult,
+} from "./bridge.ts";
+import { chooseFile, chooseFolder } from "./choosePath.ts";
+import type { Desktop, Page } from "./desktop/desktop.ts";
+
+const FILE_KIND = "GIG LOOM Project";
+const BUILD_RUNS = "Ein Export läuft noch. Bitte warten, bis er fertig ist.";
+
+/** Each project file as the page read or wrote it last. */
+const pageForms = new Map<string, unknown>();
+let buildRuns = false;
+
+export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">): void {
+	desktop.answer(requests.createNewProject, (project) => refuseDuringBuild() ?? createNewProject(project));
+	desktop.answer(requests.createProject, (folder, page) => refuseDuringBuild() ?? createFolder(folder, page));
+	desktop.answer(requests.openExistingProject, (_, page) => refuseDuringBuild() ?? openChosenProject(page));
+	desktop.answer(requests.openProjectAtPath, (path) => refuseDuringBuild() ?? loadProjectAtPath(path));
+	desktop.answer(requests.saveProject, saveProject);
+	desktop.answer(requests.loadProject, async (_, page) => {
+		const file = await chooseFile(page, FILE_KIND, "json");
+		return file && readJson(file);
+	});
+}
+
+function refuseDuringBuild() {
+	return buildRuns ? fail(BUILD_RUNS, BUILD_RUNS) : null;
+}
+
+function fail(message: string, error?: string) {
+	return { ok: false, canceled: false, message, error } as const;
+}
+
+/**
+ * Runs a build, one at a time and with no change of project meanwhile. A build leaves the project file in a
+ * form of its own, without settings, routing and levels, so the page's is written once more.
+ */
+export async function buildInProject<Result>(
+	projectPath: string,
+	build: () => Result | Promise<Result>,
+): Promise<Result> {
+	if (buildRuns) throw new Error(BUILD_RUNS);
+	if (!isProjectFolder(projectPath)) throw new Error(`Hier liegt kein GigLoom-Projekt: ${projectPath}`);
+	buildRuns = true;
+	try {
+		return await build();
+	} finally {
+		buildRuns = false;
+		saveAgain(projectFileIn(projectPath));
+	}
+}
+
+function saveAgain(file: string): void {
+	const project = pageForms.get(file);
+	try {
+		if (project) writeJson(file, project);
+	} catch (error) {
+		writeMainLog("error", `[save-project] ${file} was left as the build wrote it: ${errorMessage(error)}`);
+	}
+}
+
+/** The page names folders; only a project's may be built in or opened. */
+export function isProjectFolder(path: string): boolean {
+	return isAbsolute(path) && existsSync(projectFileIn(path));
+}
+
+function projectFileIn(projectPath: string): string {
+	return resolve(resolveWritePath(projectPath, "project.gigloom.json"));
+}
+
+function createNewProject(request: { projectName: string; parentFolder: string }): NewProjectResult {
+	const name = request.projectName.trim();
+	if (!name) return fail("Projektname fehlt.");
+	if (!isAbsolute(request.parentFolder)) return fail("Speicherort fehlt.");
+	try {
+		const { root: projectPath, gigLoomPath } = createProjectFolder(request.parentFolder, name);
+		const file = projectFileIn(projectPath);
+		if (holdsProject(file)) {
+			return { ...fail("In diesem Ordner liegt schon ein Projekt."), existingProjectPath: projectPath };
+		}
+		setAside(file);
+		const project = { ...createEmptyProject(name), projectPath };
+		writeJson(file, { project, currentWorkflowState: "project_created" });
+		return { ok: true, canceled: false, project, projectPath, gigLoomPath, message: "Projekt erstellt." };
+	} catch (error) {
+		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
+	}
+}
+
+function createEmptyProject(name: string) {
+	return createProjectModel({
+		name,
+		setlist: { id: "setlist_1", name, songs: [], order: [] },
+		templateSettings: { templatePath: null, templateName: null, templateSelectedAt: null },
+	});
+}
+
+function holdsProject(file: string): boolean {
+	try {
+		return readSavedProject(readJson(file)) !== null;
+	} catch {
+		return false;
+	}
+}
+
+/** A damaged project file may be all that is left of a show. */
+function setAside(file: string): void {
+	if (existsSync(file)) renameSync(file, `${file}.corrupt.${Date.now()}`);
+}
+
+async function createFolder(
+	{ basePath, name }: { basePath?: string; name?: string },
+	page: Page,
+): Promise<NewFolderResult> {
+	const parentFolder = basePath || (await chooseFolder(page));
+	if (!parentFolder) return { ok: false, canceled: true, message: "Projektanlage abgebrochen." };
+	try {
+		const { root, gigLoomPath } = createProjectFolder(parentFolder, name || "GIG_LOOM_Project");
+		return { ok: true, canceled: false, projectPath: root, gigLoomPath, message: "Projekt erstellt." };
+	} catch (error) {
+		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
+	}
+}
+
+function saveProject({ projectPath, project }: { projectPath: string; project: object }): SaveResult {
+	if (!project || !isAbsolute(projectPath)) {
+		return { ok: false, reason: "missing_input", error: "Missing projectPath/project." };
+	}
+	const file = projectFileIn(projectPath);
+	if (!pageForms.has(file) && !holdsProject(file)) setAside(file);
+	pageForms.set(file, project);
+	return writeJson(file, project);
+}
+
+async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
+	const filters = [{ name: FILE_KIND, extensions: ["json"] }];
+	const [path] = await page.choose({ files: true, folders: true, multiple: false, filters });
+	return path
+		? loadProjectAtPath(path)
+		: { ok: false, canceled: true, message: "Projektöffnung abgebrochen." };
+}
+
+/** Takes a project's folder or its file, which can also lie elsewhere. */
+export function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
+	if (!selectedPath) return fail("Kein Pfad übergeben.");
+	const isFile = selectedPath.toLowerCase().endsWith(".json");
+	const path = isFile ? resolve(selectedPath) : projectFileIn(selectedPath);
+	try {
+		const raw = readJson(path);
+		if (raw) {
+			pageForms.set(path, raw);
+			const project = (isRecord(raw) && raw.project) || raw;
+			return { ok: true, canceled: false, project, raw, path, message: "Projekt geladen." };
+		}
+	} catch (error) {
+		writeMainLog("warn", `[open-project] ${path}: ${errorMessage(error)}`);
+	}
+	return fail("Projektdatei konnte nicht gelesen werden.");
+}
