@@ -23,6 +23,8 @@ const songs = Array.from({ length: SONGS }, (_, song) =>
 	}),
 );
 
+// The page's libraries as they ship, without their checks for developers.
+process.env.NODE_ENV = "production";
 const server = await createServer({
 	configFile: false,
 	root: "src/page",
