@@ -1,0 +1,210 @@
+import { spawnSync } from "node:child_process";
+import {
+	existsSync,
+	mkdirSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { runLocalVerifyScan } from "../src/build/verifyScan.ts";
+import { detectAlsVersion } from "../src/live-set/live11.ts";
+import { readAlsXml } from "../src/live-set/setFile.ts";
+import {
+	countTag,
+	decodeXml,
+	findTagBlock,
+	findTagBlocks,
+	readAttrValue,
+} from "../src/live-set/tagBlocks.ts";
+import { collectTopLevelTracks } from "../src/live-set/tracks.ts";
+import { createSetlistSong, type SetlistSong } from "../src/planning/setlist/setlistSong.ts";
+import { applicationRoot } from "../src/services/applicationRoot.ts";
+import { sha256 } from "../src/services/digest.ts";
+import { readJsonFromGigLoom } from "../src/services/projectFiles.ts";
+import { listSetLocators } from "../src/templates/setLocators.ts";
+import { bundleForNode } from "../tools/bundle.mjs";
+import { exportShow, importFolder, readFileNames, type ShowOptions } from "../tools/show/show.ts";
+import { wavFile } from "./audioFiles.ts";
+import { readAutomation } from "./setAutomation.ts";
+
+const NAME = "Tournee Süd";
+let folder: string;
+let projectPath: string;
+let alsPath: string;
+beforeEach(() => {
+	folder = mkdtempSync(join(tmpdir(), "gigloom-export-"));
+	projectPath = join(folder, NAME);
+	alsPath = join(projectPath, `${NAME}.als`);
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** Writes silent stems of these lengths, and gives the songs that the import makes of them. */
+function importStems(secondsByFile: Record<string, number>): SetlistSong[] {
+	const sampleRate = 8000;
+	for (const [name, seconds] of Object.entries(secondsByFile)) {
+		const path = join(folder, "Stems", name);
+		mkdirSync(dirname(path), { recursive: true });
+		writeFileSync(path, wavFile({ sampleRate, data: new Uint8Array(sampleRate * 2 * seconds) }));
+	}
+	const songs = importFolder(join(folder, "Stems"));
+	songs.forEach(readFileNames);
+	return songs;
+}
+
+function exportSongs(songs: SetlistSong[], settings: ShowOptions["settings"] = {}) {
+	return exportShow({ parentFolder: folder, name: NAME, songs, settings, useAudioEngine: false });
+}
+
+/** The clips of a set by track, and its locators, each with its place in beats. */
+function readShow() {
+	const xml = readAlsXml(alsPath);
+	const clips = collectTopLevelTracks(xml).flatMap((track) => {
+		const elements = ["AudioClip", "MidiClip"].flatMap((tag) => Array.from(findTagBlocks(track.xml, tag)));
+		const places = elements.map(({ content }) => {
+			const [start, end, name = ""] = ["CurrentStart", "CurrentEnd", "Name"].map((member) =>
+				readAttrValue(content, member),
+			);
+			const notes = countTag(content, "MidiNoteEvent");
+			return `${start}–${end} ${decodeXml(name)}${notes > 0 ? `: ${notes}` : ""}`;
+		});
+		return places.length > 0 ? [[track.name, places] as const] : [];
+	});
+	const locators = listSetLocators(xml).map(({ name = "", time }) => `${time} ${decodeXml(name)}`);
+	const main = findTagBlock(xml, "MainTrack")?.content ?? "";
+	const tempo = readAutomation(main, "Tempo");
+	const timeSignature = readAutomation(main, "TimeSignature");
+	return { ...Object.fromEntries(clips), locators, tempo, timeSignature };
+}
+
+/** The files that the project's records and its set speak of, but that are not there. */
+function findMissingFiles(): string[] {
+	const references = readAlsXml(alsPath).matchAll(/<RelativePath Value="([^"]+)"/g);
+	const samples = Array.from(references, ([, path = ""]) => join(projectPath, decodeXml(path)));
+	return [...new Set(samples)].filter((path) => !existsSync(path));
+}
+
+function expectTrueRecords(buildStatus: string, scanBlockers: string[] = []) {
+	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual(scanBlockers);
+	expect(readJsonFromGigLoom(projectPath, "build-manifest.json")).toMatchObject({
+		buildStatus,
+		targetAlsPath: alsPath,
+	});
+	expect(readJsonFromGigLoom(projectPath, "als-write-report.json")).toMatchObject({
+		finalAlsIntegrity: { finalFileHash: sha256(readFileSync(alsPath)), ok: true },
+	});
+	expect(findMissingFiles()).toEqual([]);
+}
+
+test("a folder of stems becomes a show with its songs, sections, loops, cues, clicks and timecode", () => {
+	const [wolken, groesser, fussweg] = importStems({
+		"01 Über den Wolken/Drums_120bpm.wav": 16,
+		"01 Über den Wolken/Bass_120bpm.wav": 16,
+		"02 Größer als wir/Drums_90bpm.wav": 12,
+		"02 Größer als wir/Lead Vocals_90bpm.wav": 12,
+		"03 Fußweg/Gitarre_60bpm.wav": 12,
+	});
+	if (!wolken || !groesser || !fussweg) throw new Error("The import lost a song.");
+	const section = { confidence: 1, source: "user" };
+	wolken.sections = [
+		{ ...section, name: "Verse", startSeconds: 0, endSeconds: 8 },
+		{ ...section, name: "Chorus", startSeconds: 8, endSeconds: 16 },
+	];
+	wolken.sectionCues = { "8.0": "chorus" };
+	wolken.sectionLoops = { "0.0": 2 };
+	Object.assign(groesser, { timeSignature: "3/4", timeSignatureSource: "user", placementGapBars: 2 });
+	groesser.click = { countIn: "2" };
+	Object.assign(fussweg, { timeSignature: "6/8", timeSignatureSource: "user" });
+
+	const result = exportSongs([wolken, groesser, fussweg], { songGapBars: 4, ableSet: true });
+	expect(result).toMatchObject({ buildStatus: "generated_with_real_als", blockers: [], warnings: [] });
+	expect(readShow()).toEqual({
+		"SECTIONS +CC": ["8–24 Verse: 1", "24–40 Chorus: 1", "54–72 SONG: 1", "91–103 SONG: 1"],
+		CLICK: [
+			"8–40 CLICK — Über den Wolken: 32",
+			"54–72 CLICK — Größer als wir: 18",
+			"91–103 CLICK — Fußweg: 8",
+		],
+		"Guide +GUIDE": [
+			"4–40 Cues — Über den Wolken: 4",
+			"48–72 Cues — Größer als wir: 2",
+			"88–103 Cues — Fußweg: 2",
+		],
+		"Guide +LOOPGUIDE": ["20–23.5 Count-in — Über den Wolken: 4"],
+		"8 LTC TIMECODE": [
+			"4–40 LTC 01h — Über den Wolken",
+			"48–72 LTC 02h — Größer als wir",
+			"88–103 LTC 03h — Fußweg",
+		],
+		"Drums 1": ["8–40 Drums_120bpm", "54–72 Drums_90bpm"],
+		"Inst 1": ["91–103 Gitarre_60bpm"],
+		"Bass 1": ["8–40 Bass_120bpm"],
+		"LV 1": ["54–72 Lead Vocals_90bpm"],
+		locators: [
+			"4 Über den Wolken",
+			"8 > Verse +LOOP:2",
+			"40 SONG END",
+			"48 Größer als wir",
+			"72 SONG END",
+			"88 Fußweg",
+			"103 SONG END",
+		],
+		tempo: ["-63072000:120", "4:120", "47.999:120", "48:90", "87.999:90", "88:60"],
+		// As Live numbers 4/4, 3/4 and 6/8; between songs it counts in 4/4.
+		timeSignature: ["-63072000:201", "48:200", "72:201", "88:302", "103:201"],
+	});
+	expectTrueRecords("generated_with_real_als");
+});
+
+test("a second export keeps the first set, and names what is missing", () => {
+	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4, "Feuer/Bass.wav": 4, "Eis/Drums_90bpm.wav": 4 });
+	exportSongs(songs);
+	const firstSet = readFileSync(alsPath);
+
+	rmSync(join(folder, "Stems/Eis/Drums_90bpm.wav"));
+	const { blockers, warnings, ...result } = exportSongs(songs, { abletonVersion: "Live 11" });
+	expect(result).toMatchObject({ buildStatus: "generated_with_real_als", live11Downgrade: { ok: true } });
+	expect(blockers).toEqual(['Song "Eis": Quelldatei fehlt: Drums_90bpm.wav']);
+	expect(warnings).toEqual(blockers);
+	expect(detectAlsVersion(readAlsXml(alsPath)).family).toBe("11");
+	expectTrueRecords("generated_with_real_als", ["1 kopierte Stem-Dateien fehlen."]);
+	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
+	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
+});
+
+test("an export that fails half-way leaves the last set, and says so everywhere", () => {
+	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4 });
+	exportSongs(songs);
+	const lastSet = readFileSync(alsPath);
+
+	const { blockers, ...result } = exportSongs([...songs, createSetlistSong({ name: "Stille" })]);
+	expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
+	expect(result.cueClick).toBeUndefined();
+	expect(blockers[0]).toMatch(/^Das Set wurde nicht fertig \(failed_\w+\): .*"Stille"/);
+	expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
+	expect(readdirSync(projectPath)).not.toContain(".export.als");
+	expectTrueRecords("failed");
+});
+
+test("a plan with blockers is not begun", () => {
+	expect(exportSongs([])).toMatchObject({ projectPath: null, buildStatus: "failed" });
+	expect(readdirSync(folder)).toEqual([]);
+});
+
+test("the command ends with the path of the set, or with the reason why there is none", async () => {
+	await bundleForNode({ "tools/buildShow": "tools/buildShow.ts" });
+	const run = (stems: string) => {
+		const args = [stems, "--out", folder, "--name", NAME, "--no-engine"];
+		const program = join(applicationRoot, "dist/tools/buildShow.js");
+		return spawnSync(process.execPath, [program, ...args], { encoding: "utf8" });
+	};
+	importStems({ "Feuer/Drums_120bpm.wav": 4 });
+	const { status, stdout } = run(join(folder, "Stems"));
+	expect([status, stdout.trimEnd().split("\n").at(-1)]).toEqual([0, alsPath]);
+	const nowhere = join(folder, "nowhere");
+	expect(run(nowhere)).toMatchObject({ status: 1, stderr: `There are no stems in ${nowhere}.\n` });
+});
