@@ -29,7 +29,7 @@ export function overview({ project, routingConfig }: PageState): TemplateResult 
 				<h2 class="heading">${t("settings.general")}</h2>
 				<div class="card">${settingRows(project.settings, routingConfig)}</div>
 			</section>
-			${routingConfig ? routings(routingConfig) : html`<section>${t("routings.loading")}</section>`}
+			${routingConfig ? routings(routingConfig) : html`<p class="soft">${t("routings.loading")}</p>`}
 		</div>
 	`;
 }

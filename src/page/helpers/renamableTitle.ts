@@ -34,13 +34,8 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 	`;
 }
 
-function leaveByKey(event: KeyboardEvent): void {
-	const { key, currentTarget } = event;
-	if (!(currentTarget instanceof HTMLInputElement) || (key !== "Enter" && key !== "Escape")) return;
-	// The key would press the title's button, which gets the focus back.
-	event.preventDefault();
+function leaveByKey({ key, currentTarget }: KeyboardEvent): void {
+	if (!(currentTarget instanceof HTMLInputElement)) return;
 	if (key === "Escape") currentTarget.value = "";
-	const heading = currentTarget.parentElement;
-	currentTarget.blur();
-	heading?.querySelector("button")?.focus();
+	if (key === "Escape" || key === "Enter") currentTarget.blur();
 }

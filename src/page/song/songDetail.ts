@@ -23,7 +23,7 @@ const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateR
 	placement: tabPlacement,
 };
 
-/** Keyed, so that nothing half-typed passes from one song to the next. */
+/** Keyed, so that no half-typed entry is seen at the next song. */
 export function songDetail(song: SetlistSong, state: PageState): TemplateResult {
 	return html`${keyed(song.id, html`${head(song, state)} ${BODIES[state.activeTab](song, state)}`)}`;
 }

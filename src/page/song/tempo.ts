@@ -61,25 +61,17 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 }
 
 function timeSignature(song: SetlistSong): TemplateResult {
-	const parts = () => {
-		const [beats = "4", beatValue = "4"] = song.timeSignature.split("/");
-		return [beats, beatValue] as const;
-	};
-	const field = (index: 0 | 1, label: string) => {
-		const store = (entry: string) => {
-			const [beats, beatValue] = parts();
-			if (index === 0) updateTimeSig(entry, beatValue);
-			else updateTimeSig(beats, entry);
-		};
-		const stored = () => parts()[index];
-		return html`
-			<input type="number" min="1" max="32" aria-label=${label} .value=${stored()} @change=${onEntry(store, stored)}>
-		`;
-	};
+	const beats = () => song.timeSignature.split("/")[0] ?? "4";
+	const beatValue = () => song.timeSignature.split("/")[1] ?? "4";
+	const field = (label: string, stored: () => string, store: (entry: string) => void) => html`
+		<input type="number" min="1" max="32" aria-label=${label} .value=${stored()} @change=${onEntry(store, stored)}>
+	`;
 	return html`
 		<div class="card panel">
 			<div class="readout">
-				${field(0, t("bpm.beats"))}<span class="soft">/</span>${field(1, t("bpm.beatValue"))}
+				${field(t("bpm.beats"), beats, (entry) => updateTimeSig(entry, beatValue()))}
+				<span class="soft">/</span>
+				${field(t("bpm.beatValue"), beatValue, (entry) => updateTimeSig(beats(), entry))}
 			</div>
 			<p class="note">${t("bpm.unitMeter")}</p>
 		</div>
