@@ -53,3 +53,13 @@ test.each([
 	);
 	expect(outcome).toEqual(expected);
 });
+
+test("builds in the main process where there can be no other", async () => {
+	const worker = join(folder, "main-process.mjs");
+	writeFileSync(worker, "export const build = ({ outputRoot }) => ({ projectPath: outputRoot });");
+	const startProcess = () => {
+		throw new Error("No process left");
+	};
+	const result = runGenerateProjectArtifactsOffMain({ startProcess }, job, () => {}, worker);
+	expect(await result).toEqual({ projectPath: folder });
+});

@@ -38,10 +38,15 @@ import { registerExportRequests } from "./exportRequest.ts";
 import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
 import { registerSetLauncher } from "./setLauncher.ts";
 
+type RequestDesktop = Pick<
+	Desktop,
+	"answer" | "quit" | "version" | "revealFile" | "startProcess" | "openPath"
+>;
+
 /** Time for the answer to reach the page. */
 const QUIT_DELAY_MS = 100;
 
-export function registerIpcHandlers(desktop: Desktop): void {
+export function registerIpcHandlers(desktop: RequestDesktop): void {
 	registerApplicationRequests(desktop);
 	registerFileDialogs(desktop);
 	registerProjectFolderRequests(desktop);
@@ -55,7 +60,7 @@ export function registerIpcHandlers(desktop: Desktop): void {
 	registerManifestRequests(desktop);
 }
 
-function registerApplicationRequests(desktop: Desktop): void {
+function registerApplicationRequests(desktop: RequestDesktop): void {
 	desktop.answer(appRequests.quit, () => {
 		setTimeout(desktop.quit, QUIT_DELAY_MS);
 		return { ok: true };
@@ -67,7 +72,7 @@ function registerApplicationRequests(desktop: Desktop): void {
 	);
 }
 
-function registerFileDialogs(desktop: Desktop): void {
+function registerFileDialogs(desktop: RequestDesktop): void {
 	desktop.answer(requests.selectFiles, (_, page) =>
 		page.choose({
 			files: true,
@@ -97,7 +102,7 @@ function registerFileDialogs(desktop: Desktop): void {
 	});
 }
 
-function registerImportRequests(desktop: Desktop): void {
+function registerImportRequests(desktop: RequestDesktop): void {
 	for (const request of [requests.listFolderEntries, requests.listFolderSongs]) {
 		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
 	}
@@ -125,7 +130,7 @@ function registerImportRequests(desktop: Desktop): void {
 	);
 }
 
-function registerAudioEngineRequests(desktop: Desktop): void {
+function registerAudioEngineRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.probeAudioEngine, probeAudioEngine);
 	desktop.answer(requests.runAudioEngine, ({ filePaths, ...options }) => runAudioEngine(filePaths, options));
 	desktop.answer(requests.applyAudioAnalysis, ({ stemDeep, audioOut }) =>
@@ -137,18 +142,25 @@ function isStemDeepAnalysis(record: object | null): record is StemDeepAnalysis {
 	return isRecord(record) && Array.isArray(record.stems);
 }
 
-function registerReports(desktop: Desktop): void {
-	desktop.answer(requests.runVerifyScan, runAndWriteProjectVerifyScan);
+function registerReports(desktop: RequestDesktop): void {
+	desktop.answer(requests.runVerifyScan, ({ projectPath, projectId }) =>
+		runAndWriteProjectVerifyScan({ projectPath: projectFolder(projectPath), projectId }),
+	);
 	desktop.answer(requests.generateAcceptanceReport, ({ projectPath, ...options }) =>
-		generateAcceptanceReport(projectPath, options),
+		generateAcceptanceReport(projectFolder(projectPath), options),
 	);
 	desktop.answer(requests.generateDiagnosticBundle, ({ projectPath }) =>
-		generateDiagnosticBundle(projectPath),
+		generateDiagnosticBundle(projectFolder(projectPath)),
 	);
 	desktop.answer(requests.getLastRunDiagnosticsDir, () => ({ ok: true, path: getLastRunDiagnosticsDir() }));
 }
 
-function registerSettingsRequests(desktop: Desktop): void {
+/** Reports are written beside what they report on, so any other folder counts as none. */
+function projectFolder(path: string): string {
+	return isProjectFolder(path) ? path : "";
+}
+
+function registerSettingsRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.getSettings, () => ({
 		ok: true,
 		settings: loadSettings(),
@@ -170,7 +182,7 @@ function attempt<Answer extends object, Reason extends string>(reason: Reason, w
 }
 
 /** For JSON files alone: the page names any place of the disk. */
-function registerManifestRequests(desktop: Desktop): void {
+function registerManifestRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.readManifest, ({ path }) => readJson(manifestPath(path)));
 	desktop.answer(requests.writeManifest, ({ path, data }) => {
 		try {

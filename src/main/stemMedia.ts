@@ -19,7 +19,7 @@ const MIME_TYPES = new Map(
 /** The audio files that the page may hear. It names them first; nothing else on the disk has an address. */
 const allowedMediaPaths = new Set<string>();
 
-export function registerMediaProtocol(desktop: Desktop): void {
+export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMedia">): void {
 	desktop.serveMedia(handleMediaRequest);
 	desktop.answer(requests.registerMediaPaths, async (paths) => {
 		const existing = await Promise.all(

@@ -1,0 +1,139 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { createRequestDesk } from "../../test/requestDesk.ts";
+import { requests } from "./bridge.ts";
+import { buildInProject, registerProjectFolderRequests } from "./projectFolders.ts";
+
+const desk = createRequestDesk();
+registerProjectFolderRequests(desk);
+
+let shows: string;
+let project: string;
+let file: string;
+beforeEach(() => {
+	shows = mkdtempSync(join(tmpdir(), "gigloom-shows-"));
+	project = join(shows, "Tour");
+	file = join(project, "GigLoom", "project.gigloom.json");
+});
+afterEach(() => rmSync(shows, { recursive: true }));
+
+const create = (projectName: string, parentFolder = shows) =>
+	desk.ask(requests.createNewProject, { projectName, parentFolder });
+const save = (content: object) => desk.ask(requests.saveProject, { projectPath: project, project: content });
+const open = (path: string) => desk.ask(requests.openProjectAtPath, path);
+const stored = (): unknown => JSON.parse(readFileSync(file, "utf8"));
+const snapshot = (name: string) => ({ kind: "gigloom-project", name, songs: [] });
+
+function writeProjectFile(text: string): void {
+	mkdirSync(join(project, "GigLoom"), { recursive: true });
+	writeFileSync(file, text);
+}
+
+describe("a new project", () => {
+	test("gets a folder that reopens as the same project", async () => {
+		const created = await create(" Tour ");
+		expect(created).toMatchObject({ ok: true, projectPath: project, project: { name: "Tour" } });
+		expect(readdirSync(project)).toEqual([
+			"Ableton Project Info",
+			"Backups",
+			"Exports",
+			"GigLoom",
+			"Samples",
+		]);
+		const opened = await open(project);
+		expect(opened).toMatchObject({ ok: true, path: file, project: created.ok && created.project });
+		expect(await open(file)).toEqual(opened);
+	});
+
+	test("never takes the place of another one", async () => {
+		await create("Tour");
+		await save(snapshot("Tour"));
+		const before = readFileSync(file);
+		expect(await create("Tour")).toMatchObject({ ok: false, existingProjectPath: project });
+		expect(readFileSync(file)).toEqual(before);
+	});
+
+	test.each([
+		["../../AC/DC", "_.._AC_DC"],
+		["..", "Untitled"],
+		["CON", "_CON"],
+	])("called %s stays in its parent folder", async (name, folder) => {
+		expect(await create(name)).toMatchObject({ ok: true, projectPath: join(shows, folder) });
+	});
+
+	test.each([
+		["  ", undefined, "Projektname fehlt."],
+		["Tour", "", "Speicherort fehlt."],
+		["Tour", "shows", "Speicherort fehlt."],
+		["Tour", "/", "Projekt konnte nicht erstellt werden."],
+	])('called "%s" in %s is refused', async (name, parent, message) => {
+		expect(await create(name, parent)).toMatchObject({ ok: false, message });
+	});
+});
+
+test.each([
+	["a new project", () => create("Tour")],
+	["a save", () => save(snapshot("Tour"))],
+])("%s keeps a damaged project file under another name", async (_, write) => {
+	const damaged = '{"kind":"gigloom-project","songs":[{"na';
+	writeProjectFile(damaged);
+	expect(await open(project)).toMatchObject({ ok: false, canceled: false });
+	expect(await write()).toMatchObject({ ok: true });
+	expect(await open(project)).toMatchObject({ ok: true });
+	const kept = readdirSync(join(project, "GigLoom")).filter((name) => name.includes("corrupt"));
+	expect(kept.map((name) => readFileSync(join(project, "GigLoom", name), "utf8"))).toEqual([damaged]);
+});
+
+test("a project is chosen by its folder or its file, or not at all", async () => {
+	writeProjectFile(JSON.stringify(snapshot("Tour")));
+	for (const choice of [project, file]) {
+		desk.choices.push([choice]);
+		expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ ok: true, path: file });
+	}
+	expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ canceled: true });
+});
+
+test("only a full path is saved to", async () => {
+	const answer = await desk.ask(requests.saveProject, { projectPath: "Tour", project: snapshot("Tour") });
+	expect(answer).toMatchObject({ ok: false, reason: "missing_input" });
+});
+
+describe("while a build runs", () => {
+	const buildForm = JSON.stringify({ currentWorkflowState: "project_generated", songs: [] });
+
+	test("what the page saved last outlasts the build's own form of the project file", async () => {
+		writeProjectFile(JSON.stringify(snapshot("as opened")));
+		await open(project);
+		await buildInProject(project, () => writeFileSync(file, buildForm));
+		expect(stored()).toEqual(snapshot("as opened"));
+
+		await save(snapshot("before"));
+		const failing = buildInProject(project, async () => {
+			await save(snapshot("meanwhile"));
+			writeFileSync(file, buildForm);
+			throw new Error("No space left");
+		});
+		await expect(failing).rejects.toThrow("No space left");
+		expect(stored()).toEqual(snapshot("meanwhile"));
+	});
+
+	test("no other project is opened or made, and no other build begins", async () => {
+		writeProjectFile(JSON.stringify(snapshot("Tour")));
+		await buildInProject(project, async () => {
+			const message = "Ein Export läuft noch. Bitte warten, bis er fertig ist.";
+			desk.choices.push([project]);
+			expect(await open(project)).toMatchObject({ ok: false, message });
+			expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ ok: false, message });
+			expect(await create("Winter")).toMatchObject({ ok: false, message });
+			await expect(buildInProject(project, () => {})).rejects.toThrow(message);
+		});
+		expect(readdirSync(shows)).toEqual(["Tour"]);
+		expect(await open(project)).toMatchObject({ ok: true });
+	});
+
+	test("it writes in a project's folder alone", async () => {
+		await expect(buildInProject(shows, () => {})).rejects.toThrow(shows);
+	});
+});

@@ -1,0 +1,65 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, relative } from "node:path";
+import { afterAll, expect, test, vi } from "vitest";
+import { wavFile } from "../../test/audioFiles.ts";
+import { createRequestDesk } from "../../test/requestDesk.ts";
+import { zipFile } from "../../test/zipFile.ts";
+import { appRequests, pushes, requests } from "./bridge.ts";
+import { startNodeProcess } from "./desktop/browserHost/childProcess.ts";
+import { registerIpcHandlers } from "./requests.ts";
+import { registerMediaProtocol } from "./stemMedia.ts";
+
+const desk = createRequestDesk();
+registerMediaProtocol({ ...desk, serveMedia() {} });
+registerIpcHandlers({
+	...desk,
+	version: "1.0.0",
+	quit() {},
+	revealFile() {},
+	openPath: async () => "",
+	startProcess: startNodeProcess,
+});
+
+const folder = mkdtempSync(join(tmpdir(), "gigloom-requests-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test("every operation of the page has its answer", () => {
+	const operations = { ...requests, ...appRequests };
+	expect(Object.entries(operations).filter(([, request]) => !desk.answers(request))).toEqual([]);
+});
+
+test("manifests are JSON files with a full path", async () => {
+	const path = join(folder, "plans", "manifest.json");
+	expect(await desk.ask(requests.readManifest, { path })).toBeNull();
+	expect(await desk.ask(requests.writeManifest, { path, data: { songs: 3 } })).toEqual({ ok: true, path });
+	expect(await desk.ask(requests.readManifest, { path })).toEqual({ songs: 3 });
+
+	vi.spyOn(console, "warn").mockReturnValue();
+	for (const other of [join(folder, "profile.sh"), relative("", join(folder, "other.json")), ""]) {
+		expect(await desk.ask(requests.writeManifest, { path: other, data: {} })).toMatchObject({ ok: false });
+		await expect(desk.ask(requests.readManifest, { path: other })).rejects.toThrow("full path");
+		expect(existsSync(other)).toBe(false);
+	}
+	expect(await desk.ask(requests.writeManifest, { path, data: undefined })).toMatchObject({ ok: false });
+	expect(JSON.parse(readFileSync(path, "utf8"))).toEqual({ songs: 3 });
+});
+
+test("an archive is unpacked into a project alone", async () => {
+	expect(await desk.ask(requests.importZip, {})).toMatchObject({ canceled: true });
+	const archive = join(folder, "Stems.zip");
+	writeFileSync(archive, zipFile([{ name: "Intro/Drums.wav", data: wavFile() }]));
+	const project = { projectName: "Tour", parentFolder: folder };
+	const created = await desk.ask(requests.createNewProject, project);
+	const projectPath = created.ok ? created.projectPath : "";
+	for (const [path, ok] of [
+		[null, false],
+		[folder, false],
+		[projectPath, true],
+	] as const) {
+		desk.choices.push([archive]);
+		expect(await desk.ask(requests.importZip, { projectPath: path })).toMatchObject({ ok, canceled: false });
+	}
+	expect(desk.pushed(pushes.onImportProgress)).toBeGreaterThan(0);
+	expect(readdirSync(folder)).not.toContain("GigLoom");
+});
