@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ExportProgressEvent } from "../build/exportProgress.ts";
+import type { ExportResult } from "../main/bridge.ts";
+import { createBuildPlan } from "../planning/buildPlan.ts";
+import { createBlocker } from "../planning/planIssues.ts";
+import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
+import { gigLoom } from "./bridge.ts";
+import { startExport } from "./exportFlow.ts";
+import { IDLE_EXPORT, state, update } from "./store.ts";
+
+const built: ExportResult = {
+	projectPath: "/Shows/Tour",
+	targetAlsPath: "/Shows/Tour/Tour.als",
+	hasAls: true,
+	buildMode: "experimental_als_write",
+	buildStatus: "generated_with_real_als",
+	blockers: [],
+	warnings: [],
+};
+
+let result: ExportResult;
+let requests: string[];
+let tellProgress: (event: ExportProgressEvent) => void;
+
+beforeEach(() => {
+	requests = [];
+	gigLoom.onExportProgress = (listener) => {
+		tellProgress = listener;
+		return () => requests.push("unsubscribe");
+	};
+	gigLoom.saveProject = async ({ projectPath: path }) => {
+		requests.push("save");
+		return { ok: true, path };
+	};
+	gigLoom.generateBuildPlan = async () => createBuildPlan();
+	gigLoom.generateProjectFolder = async ({ outputRoot }) => {
+		requests.push(`build in ${outputRoot}`);
+		return result;
+	};
+	const song = createSetlistSong({ name: "Opener", bpm: 120, durationSeconds: 200 });
+	const project = { ...state.project, path: "/Shows/Tour" };
+	update({ songs: [song], analysisMode: "manual", phase: "ready", project, export: IDLE_EXPORT });
+});
+
+afterEach(() => vi.useRealTimers());
+
+test("the project is saved before it is built, and what its set lacks is listed once, the worst first", async () => {
+	const missing = 'Song "Opener": Quelldatei fehlt: Kick.wav';
+	result = { ...built, blockers: [missing], warnings: ["Nur für Live 12", missing, "Click fehlt"] };
+	await startExport();
+	expect(requests).toEqual(["save", "build in /Shows/Tour", "unsubscribe"]);
+	expect(state.export).toMatchObject({
+		status: "done",
+		result: { projectPath: "/Shows/Tour", alsPath: "/Shows/Tour/Tour.als" },
+		notes: [missing, "Nur für Live 12", "Click fehlt"],
+	});
+});
+
+test.each<[string, Partial<ExportResult>, string]>([
+	[
+		"stopped half-way",
+		{ buildStatus: "failed", blockers: ["Das Set wurde nicht fertig"] },
+		"Das Set wurde nicht fertig",
+	],
+	["had no template", { buildStatus: "assisted_only", targetAlsPath: null }, "Unknown error."],
+])("an export that %s is a failure, whatever set lies in the project", async (_, outcome, error) => {
+	result = { ...built, ...outcome };
+	await startExport();
+	expect(state.export).toMatchObject({ status: "error", error, result: null });
+});
+
+test("a plan that cannot be built says what to do, and where", async () => {
+	const blocker = createBlocker(
+		"stem_slot_routing_missing",
+		"Kein Routing für StemSlot Misc.",
+		"Rolle wählen.",
+	);
+	gigLoom.generateBuildPlan = async () =>
+		createBuildPlan({ blockers: [{ ...blocker, entityName: "Pad.wav" }] });
+	await startExport();
+	expect(state.export.error).toBe("Build blocked: „Pad.wav“: Kein Routing für StemSlot Misc. Rolle wählen.");
+	expect(requests).toEqual(["save", "unsubscribe"]);
+});
+
+test("the bar waits for the build, creeps on while it works and never goes back", async () => {
+	vi.useFakeTimers();
+	const shown: number[] = [];
+	gigLoom.generateProjectFolder = async () => {
+		const events = [
+			{ stage: "prepare", percent: 1, nextPercent: 4 },
+			{ stage: "audio_clips", percent: 34, nextPercent: 57 },
+			{ stage: "audio_clips", percent: 34, nextPercent: 57 },
+		];
+		for (const event of events) {
+			await vi.advanceTimersByTimeAsync(60_000);
+			shown.push(state.export.percent);
+			tellProgress(event);
+			shown.push(state.export.percent);
+		}
+		return built;
+	};
+	await startExport();
+	const [waiting = 0, , preparing = 0, , placing = 0, after] = shown;
+	expect(waiting).toBeLessThan(1);
+	expect(preparing).toBeLessThan(4);
+	expect(placing).toBeGreaterThan(50);
+	expect(placing).toBeLessThan(57);
+	expect(after).toBe(placing);
+});

@@ -1,0 +1,42 @@
+import { expect, test, vi } from "vitest";
+import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
+import { gigLoom } from "./bridge.ts";
+import { reportAnalysisError } from "./notices.ts";
+import { chooseAnalyse } from "./songAnalysis.ts";
+import { state, update } from "./store.ts";
+
+vi.mock("./notices.ts");
+
+test("a song that the engine cannot hear keeps what its file names say, and only it is asked for again", async () => {
+	const songs = ["Opener", "Ballad", "Encore"].map((name) => {
+		const stem = { id: name, fileName: "Drums.wav", path: `/${name}/Drums.wav`, role: "Drums" };
+		return createSetlistSong({ name, bpmHint: 90, stems: [stem] });
+	});
+	update({
+		songs: [...songs, createSetlistSong({ name: "Interlude" })],
+		phase: "imported",
+		analysisMode: null,
+	});
+	const heard: string[] = [];
+	gigLoom.runAudioEngine = async ({ filePaths: [path = ""] }) => {
+		heard.push(path);
+		expect(state).toMatchObject({ phase: "analyzing", progress: { total: 4 } });
+		if (path === "/Ballad/Drums.wav")
+			return { ok: false, errorCode: "spawn_failed", errorMessage: "No Python" };
+		return { ok: true, results: { [path]: { ok: true, tempoBpm: 128, tempoConfidence: 0.9 } } };
+	};
+	await chooseAnalyse();
+	expect(state).toMatchObject({ phase: "ready", analysisMode: "auto" });
+	expect(state.songs.map(({ bpm, bpmSource }) => [bpm, bpmSource])).toEqual([
+		[128, "audio"],
+		[90, "hint"],
+		[128, "audio"],
+		[null, undefined],
+	]);
+	expect(vi.mocked(reportAnalysisError).mock.calls).toEqual([
+		[{ song: "Ballad", code: "spawn_failed", message: "No Python", stderr: null }],
+	]);
+
+	await chooseAnalyse();
+	expect(heard).toEqual(["Opener", "Ballad", "Encore", "Ballad"].map((name) => `/${name}/Drums.wav`));
+});

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { filePathsToImportEntries } from "../planning/setlist/importedSongs.ts";
+import { gigLoom } from "./bridge.ts";
+import { showNotice } from "./notices.ts";
+import { importDroppedFiles } from "./stemImport.ts";
+import { state, update } from "./store.ts";
+
+vi.mock("./notices.ts");
+
+beforeEach(() => {
+	vi.mocked(showNotice).mockClear();
+	update({ songs: [], phase: "empty", project: { ...state.project, path: "/Shows/Tour" } });
+	gigLoom.getPathForFile = async ({ name }) => name;
+	gigLoom.listFolderEntries = async ({ folderPath }) =>
+		folderPath === "/Opener" ? filePathsToImportEntries(["/Opener/Kick.wav", "/Opener/Bass.wav"]) : [];
+	gigLoom.analyzeAudioHeadersFast = async () => [];
+});
+
+const drop = (...paths: string[]) => importDroppedFiles(paths.map((path) => new File([], path)));
+
+test("dropped folders bring what is in them, beside single files", async () => {
+	await drop("/Opener", "/Ballad/Ballad - Keys.wav", "/notes.txt");
+	const files = state.songs.flatMap(({ stems }) => stems.map(({ path }) => path));
+	expect(files.toSorted()).toEqual(["/Ballad/Ballad - Keys.wav", "/Opener/Bass.wav", "/Opener/Kick.wav"]);
+	expect(state.phase).toBe("imported");
+	expect(showNotice).not.toHaveBeenCalled();
+});
+
+test("a drop without music says so", async () => {
+	await drop("/notes.txt");
+	expect(state.phase).toBe("empty");
+	expect(showNotice).toHaveBeenCalledOnce();
+});
+
+test("songs do not follow into a project that was opened meanwhile", async () => {
+	gigLoom.analyzeAudioHeadersFast = async () => {
+		update({ project: { ...state.project, path: "/Shows/Other" } });
+		return [];
+	};
+	await drop("/Opener");
+	expect(state.songs).toEqual([]);
+});
