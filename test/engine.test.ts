@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
-import { generateLtcWav } from "../src/writers/ltcAudio.ts";
+import { generateLtcWav } from "../src/writers/timecode/ltcAudio.ts";
 import { chord, click, noise, type Pattern, play, rockBeat, sine, Tape, waltzBeat } from "./makeAudio.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));

@@ -8,7 +8,7 @@ import { createSyncStateModel } from "../core/syncState.ts";
 import { normalizeValidationSettings } from "../core/validationSettings.ts";
 import { readJson, writeJson } from "../import/projectFs.ts";
 import { inspectFinalAlsIntegrity } from "../live-set/setIntegrity.ts";
-import type { BuildPlan } from "../planning/buildPlan.ts";
+import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import {
 	finalizeTelemetrySession,
 	pushTelemetryEvent,

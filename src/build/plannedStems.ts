@@ -1,5 +1,5 @@
 import type { ProjectModel } from "../core/projectModel.ts";
-import type { BuildPlan } from "../planning/buildPlan.ts";
+import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import type { StemCopy } from "./stemAssetManager.ts";
 
 /** Tells every stem of the project where the plan puts it. */

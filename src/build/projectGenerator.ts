@@ -1,6 +1,6 @@
 import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
-import type { BuildPlan } from "../planning/buildPlan.ts";
+import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
 import { writeAbletonProjectSkeleton } from "./abletonProjectWriter.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";

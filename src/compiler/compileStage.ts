@@ -6,10 +6,10 @@ import type { FinalAlsIntegrity } from "../live-set/setIntegrity.ts";
 import type { LaneAssignmentPlan } from "../planning/laneAssignment.ts";
 import type { LocatorPlan } from "../planning/locatorPlan.ts";
 import type { TimelinePlan } from "../planning/setlistTimeline.ts";
-import type { AutomationPlan } from "./automationPlan.ts";
+import type { AutomationPlan } from "./automation/automationPlan.ts";
+import type { PlannedAudioClip } from "./clips/plannedAudioClips.ts";
+import type { MidiControlPlan } from "./clips/sectionControlPlan.ts";
 import type { CompileFailure, CompileReport, ReportedOptions } from "./compileReport.ts";
-import type { PlannedAudioClip } from "./plannedAudioClips.ts";
-import type { MidiControlPlan } from "./sectionControlPlan.ts";
 
 /**
  * One step on the way from the reference set to the show's set. A stage decides: it gets texts and plans

@@ -1,7 +1,7 @@
 import type { SetText } from "../live-set/openSets.ts";
 import { findTagBlock, readAttrValue } from "../live-set/tagBlocks.ts";
 import { findTrackByName, parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
-import { readFallbackLocatorDonor } from "./clipDonors.ts";
+import { readFallbackLocatorDonor } from "./clips/clipDonors.ts";
 
 /** Where the reference set keeps its clips and locators, and what can be cloned there. For support. */
 export interface ReferenceVisiblePlacement {

@@ -8,7 +8,7 @@ import type { BuildMode, ProjectModel } from "../core/projectModel.ts";
 import type { ValidationSettings } from "../core/validationSettings.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
 import type { ImportProgressEvent, ZipImportResult } from "../import/zipRecords.ts";
-import type { BuildPlan } from "../planning/buildPlan.ts";
+import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 
 /**
  * The protocol between page and main process. The page reaches files, processes and the network through

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { createProjectModel } from "../core/projectModel.ts";
-import { buildPlanFromProject } from "../planning/buildPlanFromProject.ts";
+import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
 import { type BuildJob, runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
 import { startNodeProcess } from "./desktop/browserHost/childProcess.ts";
 

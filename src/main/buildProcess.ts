@@ -4,7 +4,7 @@ import type { ExportProgressEvent, TellProgress } from "../build/exportProgress.
 import type { ExportOptions } from "../build/projectGenerator.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
-import type { BuildPlan } from "../planning/buildPlan.ts";
+import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { applicationRoot } from "../services/applicationRoot.ts";
 import { writeMainLog } from "../services/log.ts";
 import type { ExportResult } from "./bridge.ts";

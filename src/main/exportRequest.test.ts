@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
 import { createRequestDesk } from "../../test/requestDesk.ts";
 import { DEFAULT_SETTINGS } from "../core/appSettings.ts";
-import { buildPlanFromProject } from "../planning/buildPlanFromProject.ts";
+import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
 import { buildProjectModel } from "../planning/setlist/exportModel.ts";
 import { createProjectSettings, createSetlistSong } from "../planning/setlist/setlistSong.ts";
 import { setUserDataDir } from "../services/settings.ts";

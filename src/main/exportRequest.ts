@@ -7,7 +7,7 @@ import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { loadSettings } from "../services/settings.ts";
-import { finalizeCueClick } from "../writers/cueClickStep.ts";
+import { finalizeCueClick } from "../writers/cues/cueClickStep.ts";
 import { type ExportRequestPayload, type ExportResult, pushes, requests } from "./bridge.ts";
 import { runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
 import type { Desktop } from "./desktop/desktop.ts";

@@ -19,7 +19,7 @@ import {
 } from "../import/projectFs.ts";
 import { cancelImportJob, importZipToProject } from "../import/zipImporter.ts";
 import type { ImportProgressEvent } from "../import/zipRecords.ts";
-import { buildPlanFromProject } from "../planning/buildPlanFromProject.ts";
+import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
 import { getAllGenres, getCompliance } from "../services/genreProfiles.ts";
 import { getLanguage } from "../services/language.ts";
 import { writeMainLog } from "../services/log.ts";

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ExportProgressEvent } from "../build/exportProgress.ts";
 import type { ExportResult } from "../main/bridge.ts";
-import { createBuildPlan } from "../planning/buildPlan.ts";
-import { createBlocker } from "../planning/planIssues.ts";
+import { createBuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import { createBlocker } from "../planning/buildPlan/planIssues.ts";
 import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
 import { gigLoom } from "./bridge.ts";
 import { startExport } from "./exportFlow.ts";

@@ -1,6 +1,6 @@
 import { nowIso } from "../core/ids.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
-import type { BuildPlan } from "./buildPlan.ts";
+import type { BuildPlan } from "./buildPlan/buildPlan.ts";
 
 /** The milestones of one build. */
 export interface TelemetrySession {

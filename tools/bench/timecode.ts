@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { generateLtcWav } from "../../src/writers/ltcAudio.ts";
+import { generateLtcWav } from "../../src/writers/timecode/ltcAudio.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
 try {

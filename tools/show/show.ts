@@ -9,7 +9,7 @@ import type { ProjectSettings } from "../../src/core/projectModel.ts";
 import { readHeaderMetadataFastBatch } from "../../src/import/audioHeaderFast.ts";
 import { runImportPipeline } from "../../src/import/importPipeline.ts";
 import { listFilesInFolder } from "../../src/import/projectFs.ts";
-import { buildPlanFromProject } from "../../src/planning/buildPlanFromProject.ts";
+import { buildPlanFromProject } from "../../src/planning/buildPlan/buildPlanFromProject.ts";
 import { applySongAnalysis } from "../../src/planning/setlist/analysedSong.ts";
 import { buildProjectModel } from "../../src/planning/setlist/exportModel.ts";
 import { mapPipelineSongs } from "../../src/planning/setlist/importedSongs.ts";

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
+import { warnOfStemsWithoutClip } from "../../compiler/clips/stemsWithoutClip.ts";
 import { writeSideFiles } from "../../compiler/sideFiles.ts";
-import { warnOfStemsWithoutClip } from "../../compiler/stemsWithoutClip.ts";
 import { checkMembers } from "../acceptanceMatrix.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 

@@ -1,7 +1,7 @@
 import { nowIso } from "../../core/ids.ts";
 import type { ProjectModel } from "../../core/projectModel.ts";
-import { CANONICAL_FRAME_RATE } from "../../writers/canonicalSlotPlan.ts";
-import { type LtcStageResult, writeLtcToProjectAls } from "../../writers/ltcStage.ts";
+import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
+import { type LtcStageResult, writeLtcToProjectAls } from "../../writers/timecode/ltcStage.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
 const NO_TRACK = "weil das Template keine Spur für ihn hat. Ein anderes Template wählen.";

@@ -1,5 +1,5 @@
 import type { UnassignedStem } from "../../planning/laneAssignment.ts";
-import type { PlannedAudioClip } from "../plannedAudioClips.ts";
+import type { PlannedAudioClip } from "../clips/plannedAudioClips.ts";
 
 /** What the audio clips stage says of its work. */
 export interface AudioClipReport {

@@ -1,5 +1,5 @@
-import type { AutomationPlan } from "../automationPlan.ts";
-import type { PerSongDecision, SkippedMeter } from "../meterAutomation.ts";
+import type { AutomationPlan } from "../automation/automationPlan.ts";
+import type { PerSongDecision, SkippedMeter } from "../automation/meterAutomation.ts";
 
 /** What the automation stage says of its work. */
 export interface AutomationReport {

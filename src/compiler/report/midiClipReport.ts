@@ -1,4 +1,4 @@
-import type { MidiControlPlan } from "../sectionControlPlan.ts";
+import type { MidiControlPlan } from "../clips/sectionControlPlan.ts";
 
 /** What the section clips stage says of its work. */
 export interface MidiClipReport {

@@ -7,8 +7,8 @@ import { setText } from "../../live-set/openSets.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import { buildSafePlannedAudioClipsFromInputs } from "../clips/plannedAudioClips.ts";
 import type { CompileOptions, EditedSet, StageInput } from "../compileStage.ts";
-import { buildSafePlannedAudioClipsFromInputs } from "../plannedAudioClips.ts";
 import { compileAudioClips } from "./audioClips.ts";
 
 const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));

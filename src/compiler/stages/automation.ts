@@ -1,17 +1,22 @@
 import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { BOOT_TIME } from "../../writers/automationEnvelopes.ts";
-import { clearAllAutomationEvents } from "../automationCleanup.ts";
-import { laneEdits, timingEdits } from "../automationEdits.ts";
-import { describeChecks, describeLanes, describeMeter, describeTempo } from "../automationOutcome.ts";
-import { buildAutomationPlan } from "../automationPlan.ts";
+import { clearAllAutomationEvents } from "../automation/automationCleanup.ts";
+import { laneEdits, timingEdits } from "../automation/automationEdits.ts";
+import {
+	describeChecks,
+	describeLanes,
+	describeMeter,
+	describeTempo,
+} from "../automation/automationOutcome.ts";
+import { buildAutomationPlan } from "../automation/automationPlan.ts";
+import { planMeterAutomation } from "../automation/meterAutomation.ts";
+import { buildStemFaderMutePlan } from "../automation/stemFaderMutePlan.ts";
+import { tempoEvents } from "../automation/tempoAutomation.ts";
 import type { StageInput, StageResult } from "../compileStage.ts";
 import { detectFakeTimeline } from "../fakeTimeline.ts";
-import { planMeterAutomation } from "../meterAutomation.ts";
 import { type AutomationReport, noAutomation } from "../report/automationReport.ts";
 import { findGateFailures } from "../stageGate.ts";
-import { buildStemFaderMutePlan } from "../stemFaderMutePlan.ts";
-import { tempoEvents } from "../tempoAutomation.ts";
 
 /** Replaces all that moves by itself in the set: tempo, time signature, and the lanes' faders and switches. */
 export function compileAutomation(input: StageInput): StageResult {

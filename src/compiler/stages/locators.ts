@@ -9,10 +9,10 @@ import {
 	locatorsFromPlan,
 	rewriteLocatorXmlFromDonor,
 } from "../arrangementLocators.ts";
-import { timingEdits } from "../automationEdits.ts";
+import { timingEdits } from "../automation/automationEdits.ts";
+import { planMeterAutomation } from "../automation/meterAutomation.ts";
 import type { CompileReport } from "../compileReport.ts";
 import type { StageInput, StageRefusal, StageResult } from "../compileStage.ts";
-import { planMeterAutomation } from "../meterAutomation.ts";
 import { inspectReferenceVisiblePlacement } from "../referencePlacement.ts";
 import { findGateFailures } from "../stageGate.ts";
 

@@ -5,8 +5,8 @@ import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { findTrackByName } from "../../live-set/tracks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import { buildMidiControlPlan } from "../clips/sectionControlPlan.ts";
 import type { CompileOptions } from "../compileStage.ts";
-import { buildMidiControlPlan } from "../sectionControlPlan.ts";
 import { compileMidiClips } from "./midiClips.ts";
 
 const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));

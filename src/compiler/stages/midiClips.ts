@@ -2,14 +2,14 @@ import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { findTrackByName, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
-import { extractMidiClipDonor } from "../clipDonors.ts";
-import { hasClipPlans } from "../clipPlans.ts";
+import { extractMidiClipDonor } from "../clips/clipDonors.ts";
+import { hasClipPlans } from "../clips/clipPlans.ts";
+import { type PlacedMidiClips, placeMidiClips } from "../clips/midiClipPlacement.ts";
+import { buildMidiControlPlan, type MidiControlPlan } from "../clips/sectionControlPlan.ts";
 import type { CompileReport } from "../compileReport.ts";
 import type { StageInput, StageResult } from "../compileStage.ts";
 import { detectFakeTimeline } from "../fakeTimeline.ts";
-import { type PlacedMidiClips, placeMidiClips } from "../midiClipPlacement.ts";
 import type { MidiTargetBlocker } from "../report/midiClipReport.ts";
-import { buildMidiControlPlan, type MidiControlPlan } from "../sectionControlPlan.ts";
 import { findGateFailures } from "../stageGate.ts";
 
 /** Shows the sections of every song as clips that AbleSet can read. */

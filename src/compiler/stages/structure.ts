@@ -8,7 +8,7 @@ import {
 } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, readTrackGroupId } from "../../live-set/tracks.ts";
-import { resetClipTimeSignatures } from "../automationCleanup.ts";
+import { resetClipTimeSignatures } from "../automation/automationCleanup.ts";
 import type { CompileOptions, EditedSet } from "../compileStage.ts";
 import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structure.ts";
 

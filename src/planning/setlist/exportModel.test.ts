@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { importSongs } from "../../../test/importedSongs.ts";
-import { buildPlanFromProject } from "../buildPlanFromProject.ts";
+import { buildPlanFromProject } from "../buildPlan/buildPlanFromProject.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
 import { buildProjectModel, loudnessSourcesBySongId, type SetlistProject } from "./exportModel.ts";
 import { createProjectSettings, createSetlistSong, type SetlistSong } from "./setlistSong.ts";

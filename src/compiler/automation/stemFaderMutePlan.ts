@@ -1,0 +1,85 @@
+import { roundTo } from "../../analysis/numbers.ts";
+import type { StemDeepRow } from "../../analysis/stemDeepAnalyzer.ts";
+import { groupBy } from "../../import/groupBy.ts";
+import type { LaneAssignment } from "../../planning/laneAssignment.ts";
+import type { AutomationStep } from "../../writers/automationEnvelopes.ts";
+
+/**
+ * Levels and mutes of the stems, as steps of the lanes that play them: a lane carries stems of many songs, so
+ * its fader cannot simply stand still. Lanes on which nothing differs from 0 dB or is muted have no entry.
+ */
+export interface StemFaderMutePlan {
+	/** Linear gains. */
+	trackVolumeAutomation: TrackAutomation[];
+	/** 1 while the lane sounds, 0 while it is muted. */
+	trackMuteAutomation: TrackAutomation[];
+}
+
+export interface TrackAutomation {
+	/** The lane's name. */
+	trackPath: string;
+	/** Before the first step. */
+	initialValue: number;
+	steps: AutomationStep[];
+}
+
+type StemOnLane = Pick<
+	LaneAssignment,
+	"stemId" | "songId" | "groupTarget" | "targetTrack" | "startBeat" | "durationBeats"
+>;
+
+/** Of a lane's mixer, from a beat on. */
+interface LaneState {
+	startBeat: number;
+	levelDb: number;
+	muted: boolean;
+}
+
+/** The ends of a fader of Live; the lower one is silence. */
+const LIVE_VOLUME_MIN = 0.0003162277571;
+export const LIVE_VOLUME_MAX = 1.99526238;
+
+/** The application's own timecode plays here wherever a song brings none. */
+const TIMECODE_GROUP = "8 LTC TIMECODE";
+
+export function dbToLinearGain(levelDb: number): number {
+	return Math.min(Math.max(roundTo(6, 10 ** (levelDb / 20)), LIVE_VOLUME_MIN), LIVE_VOLUME_MAX);
+}
+
+export function buildStemFaderMutePlan(
+	laneAssignments: readonly StemOnLane[],
+	stems: readonly Pick<StemDeepRow, "stemId" | "volumeDb" | "muted">[],
+	loudnessGainsBySongId: Readonly<Record<string, number>> | null = null,
+): StemFaderMutePlan {
+	const stemsById = new Map(stems.map((stem) => [stem.stemId, stem]));
+	const songGains = new Map(Object.entries(loudnessGainsBySongId ?? {}));
+	const stateOf = ({ stemId, songId, startBeat }: StemOnLane): LaneState => {
+		const { volumeDb = 0, muted = false } = stemsById.get(stemId) ?? {};
+		return { startBeat, levelDb: volumeDb + (songGains.get(songId) ?? 0), muted };
+	};
+	const plan: StemFaderMutePlan = { trackVolumeAutomation: [], trackMuteAutomation: [] };
+	for (const [trackPath, onLane] of groupBy(laneAssignments, ({ targetTrack }) => targetTrack)) {
+		const states = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
+		states.sort((a, b) => a.startBeat - b.startBeat);
+		if (states.some(({ levelDb }) => levelDb !== 0)) {
+			const gains = states.map(({ startBeat, levelDb }) => ({ startBeat, value: dbToLinearGain(levelDb) }));
+			plan.trackVolumeAutomation.push(automate(trackPath, gains));
+		}
+		if (states.some(({ muted }) => muted)) {
+			const switches = states.map(({ startBeat, muted }) => ({ startBeat, value: muted ? 0 : 1 }));
+			plan.trackMuteAutomation.push(automate(trackPath, switches));
+		}
+	}
+	return plan;
+}
+
+/** A lane keeps the state of a stem until its next one, unless it plays something else there. */
+function statesBetweenStems(onLane: readonly StemOnLane[]): LaneState[] {
+	if (onLane[0]?.groupTarget !== TIMECODE_GROUP) return [];
+	const ends = onLane.map(({ startBeat, durationBeats }) => roundTo(3, startBeat + durationBeats));
+	return [0, ...ends].map((startBeat) => ({ startBeat, levelDb: 0, muted: false }));
+}
+
+function automate(trackPath: string, steps: AutomationStep[]): TrackAutomation {
+	return { trackPath, initialValue: steps[0]?.value ?? 1, steps };
+}

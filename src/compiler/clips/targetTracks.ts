@@ -1,0 +1,42 @@
+import { decodeXml } from "../../live-set/tagBlocks.ts";
+import { parseTrackId, readTrackGroupId, type TrackEntry } from "../../live-set/tracks.ts";
+
+/** The audio track on which a stem plays, or why there is none. */
+export type AudioTrackResolution =
+	| { track: TrackEntry; parentGroupName: string; reason: null }
+	| { track: null; parentGroupName: string | null; reason: "group_missing" | "track_missing" };
+
+/** What users call the tracks of these groups in sets of their own. */
+const OTHER_NAMES: ReadonlyMap<string, RegExp> = new Map([
+	["11 CLICK", /click/i],
+	["12 CUE", /^Guide \+(?:LOOP)?GUIDE$/i],
+	["8 LTC TIMECODE", /ltc|timecode/i],
+]);
+
+/** Looks among the audio tracks that lie directly in the group. */
+export function resolveAudioTrackByGroupAndName(
+	tracks: readonly TrackEntry[],
+	groupName: string,
+	trackName: string,
+): AudioTrackResolution {
+	const group = tracks.find((track) => track.type === "GroupTrack" && plainName(track) === groupName.trim());
+	if (!group) return { track: null, parentGroupName: null, reason: "group_missing" };
+
+	const parentGroupName = plainName(group);
+	const groupId = parseTrackId(group.xml, "GroupTrack");
+	const members = tracks.filter(
+		({ type, xml }) => type === "AudioTrack" && readTrackGroupId(xml) === groupId,
+	);
+	const wanted = trackName.trim();
+	const track =
+		members.find((member) => plainName(member) === wanted) ??
+		members.find((member) => plainName(member).toLowerCase() === wanted.toLowerCase()) ??
+		members.find((member) => OTHER_NAMES.get(parentGroupName)?.test(plainName(member)));
+	return track
+		? { track, parentGroupName, reason: null }
+		: { track: null, parentGroupName, reason: "track_missing" };
+}
+
+function plainName({ name = "" }: TrackEntry): string {
+	return decodeXml(name).trim();
+}

@@ -1,0 +1,61 @@
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createIdAllocator } from "../../live-set/ids.ts";
+import { readAlsXml } from "../../live-set/setFile.ts";
+import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { applicationRoot } from "../../services/applicationRoot.ts";
+import { resolveTrackBlock } from "../automationEnvelopes.ts";
+import { builtInDonors } from "../builtInDonors.ts";
+import { writeMidiClipsToTrack } from "./midiClipWriter.ts";
+import { midiClipFromDonor, type PlannedMidiClip } from "./midiClipXml.ts";
+
+const set = readAlsXml(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"));
+const note = (pitch: number, time: number, changes = {}) => ({
+	pitch,
+	time,
+	duration: 0.5,
+	velocity: 100,
+	...changes,
+});
+const plan: PlannedMidiClip = { name: "Click", startBeat: 8, durationBeats: 4, notes: [note(60, 0)] };
+
+test("notes stand by key and time, with ids below the clip's next one", () => {
+	const donor = midiClipFromDonor(builtInDonors["midi_clip_template.xml"], plan, () => 7);
+	const notes = [note(58, 2), note(130, 0, { velocity: 0 }), note(58, 1e-12, { duration: 0 })];
+	const clip = midiClipFromDonor(donor, { ...plan, durationBeats: 0.01, color: 13, notes }, () => 7);
+	const rest = 'OffVelocity="64" Probability="1" IsEnabled="true"';
+	expect(findTagBlock(clip, "KeyTracks")?.content).toBe(
+		'<KeyTracks><KeyTrack Id="0"><Notes>' +
+			`<MidiNoteEvent Time="0" Duration="0.0001" Velocity="100" VelocityDeviation="0" ${rest} NoteId="1" />` +
+			`<MidiNoteEvent Time="2" Duration="0.5" Velocity="100" VelocityDeviation="0" ${rest} NoteId="2" />` +
+			'</Notes><MidiKey Value="58" /></KeyTrack><KeyTrack Id="1"><Notes>' +
+			`<MidiNoteEvent Time="0" Duration="0.5" Velocity="1" VelocityDeviation="0" ${rest} NoteId="3" />` +
+			'</Notes><MidiKey Value="127" /></KeyTrack></KeyTracks>',
+	);
+	expect(readAttrValue(findTagBlock(clip, "NoteIdGenerator")?.content ?? "", "NextId")).toBe("4");
+	expect(["CurrentEnd", "LoopEnd", "Color"].map((element) => readAttrValue(clip, element))).toEqual([
+		"8.0625",
+		"0.0625",
+		"13",
+	]);
+});
+
+test("writing a track again leaves only the new clips, and none at all changes nothing", () => {
+	const allocId = createIdAllocator(set);
+	const write = (xml: string, ...plans: PlannedMidiClip[]) =>
+		writeMidiClipsToTrack(xml, "CLICK", plans, allocId);
+	const first = write(set, plan, { ...plan, startBeat: 12 });
+	const second = write(first.xml, { ...plan, name: "" }, { ...plan, name: "New" });
+	const names = Array.from(
+		findTagBlocks(resolveTrackBlock(second.xml, "CLICK")?.xml ?? "", "MidiClip"),
+		(clip) => readAttrValue(clip.content, "Name"),
+	);
+	expect(names).toEqual(["New"]);
+	expect(second.skipped).toEqual([{ reason: "missing_name", name: null }]);
+	expect(write(second.xml, { ...plan, notes: [note(Number.NaN, 0)] })).toMatchObject({
+		xml: second.xml,
+		written: 0,
+		skipped: [{ reason: "build_failed", name: "Click" }],
+	});
+	expect(writeMidiClipsToTrack(set, "no such track", [], allocId)).toMatchObject({ trackResolved: true });
+});

@@ -1,0 +1,153 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { placeSongs } from "../../../test/setlists.ts";
+import { createSongModel, type SongModel } from "../../core/songModel.ts";
+import type { SongToPlace } from "../../planning/setlistTimeline.ts";
+import { applicationRoot } from "../../services/applicationRoot.ts";
+import {
+	buildCueClickNoteMaps,
+	CLICK_TRACK,
+	COUNTIN_TRACK,
+	CUE_TRACK,
+	planCueClickClips,
+} from "./cueClickPlanner.ts";
+
+const rack = (file: string) => readFileSync(join(applicationRoot, "assets/devices", file), "utf8");
+const noteMaps = buildCueClickNoteMaps(
+	new Map([
+		[CLICK_TRACK, rack("clickRack.xml")],
+		[COUNTIN_TRACK, rack("loopguideRack.xml")],
+		[CUE_TRACK, rack("guideRack.xml")],
+	]),
+);
+const sounds = {
+	[CLICK_TRACK]: new Map(Object.entries(noteMaps.click)),
+	[COUNTIN_TRACK]: noteMaps.countin,
+	[CUE_TRACK]: noteMaps.cueById,
+};
+
+type Song = Partial<SongToPlace & Omit<SongModel, "bpm">>;
+
+/** What the band hears, in the beats of the first song's audio: "-1 4" is the "four" before it begins. */
+function plan(songs: Song[], ableSet = false) {
+	const timeline = placeSongs(songs);
+	const models = songs.map((song, index): SongModel => {
+		const countIn = String(song.countInBars ?? 1);
+		const click = { enabled: true, noteValue: "1/4", sound: "", countIn };
+		return { ...createSongModel({ id: `song${index + 1}` }), click, ...song, bpm: null };
+	});
+	const songsById = new Map(models.map((song) => [song.id, song]));
+	const clips = planCueClickClips({ songs: timeline.songs, songsById, noteMaps, ableSet });
+	const origin = timeline.songs[0]?.contentStartBeat ?? 0;
+	const heard = (track: keyof typeof sounds) =>
+		clips[track].flatMap(({ startBeat, notes }) =>
+			notes.map(({ pitch, time }) => {
+				const sound = [...sounds[track]].find(([, note]) => note === pitch)?.[0];
+				return `${startBeat + time - origin} ${sound}`;
+			}),
+		);
+	const inOrder = (notes: string[]) => notes.sort((a, b) => Number.parseFloat(a) - Number.parseFloat(b));
+	return {
+		clips,
+		clicks: heard(CLICK_TRACK),
+		counts: heard(COUNTIN_TRACK),
+		cues: heard(CUE_TRACK),
+		voices: inOrder([...heard(COUNTIN_TRACK), ...heard(CUE_TRACK)]),
+	};
+}
+
+/** Sections as an analysis finds them, a little beside the beat. */
+function sectionsAt(...starts: number[]) {
+	return starts.map((startSeconds) => {
+		return { name: "", startSeconds, endSeconds: startSeconds + 1, confidence: 0.8, source: "audio" };
+	});
+}
+
+test.each([
+	["4/4", 1, ["-4 intro", "-3 2", "-2 3", "-1 4"]],
+	["4/4", 4, ["-4 intro", "-3 2", "-2 3", "-1 4"]],
+	["4/4", 0, ["-4 intro"]],
+	["3/4", 1, ["-3 intro", "-2 2", "-1 3"]],
+	["6/8", 2, ["-6 intro", "-4.5 2", "-3 3", "-1.5 4"]],
+	["6/8", 1, ["-6 intro", "-3 3", "-1.5 4"]],
+	["12/8", 1, ["-6 intro", "-4.5 2", "-3 3", "-1.5 4"]],
+	["5/4", 1, ["-5 intro", "-3 2", "-2 3", "-1 4"]],
+])("a song in %s is counted in over %d bars on its own beats", (meter, countInBars, voices) => {
+	expect(plan([{ meter, countInBars }]).voices).toEqual(voices);
+});
+
+test.each([
+	["4/4", "1/4", ["0 up", "1 down", "2 down", "3 down", "4 up"]],
+	["4/4", "1/8", ["0 up", "0.5 eighth", "1 down", "1.5 eighth", "2 down"]],
+	["6/8", "1/8", ["0 up", "1.5 down", "3 up", "4.5 down", "6 up"]],
+	["7/8", "1/4", ["0 up", "0.5 down", "1 down", "1.5 down", "2 down"]],
+])("the click of a song in %s with %s", (meter, noteValue, clicks) => {
+	const click = { enabled: true, noteValue, sound: "", countIn: "1" };
+	expect(plan([{ meter, click }]).clicks.slice(0, 5)).toEqual(clicks);
+});
+
+test("the click ends with the audio, and one that is off leaves the count", () => {
+	const song = { durationSeconds: 2.1 };
+	expect(plan([song]).clicks.at(-1)).toBe("4 up");
+	const click = { enabled: false, noteValue: "1/4", sound: "", countIn: "1" };
+	expect(plan([{ ...song, click }])).toMatchObject({ clicks: [], counts: ["-3 2", "-2 3", "-1 4"] });
+});
+
+test("sections of a song in 6/8 are announced on its bar lines and counted on its beats", () => {
+	const { cues, counts } = plan([
+		{
+			meter: "6/8",
+			countInBars: 2,
+			// At 120 BPM 3 s are two bars.
+			sections: sectionsAt(0, 11.9, 24.2, 36),
+			sectionCues: { "0.0": "verse", "11.9": "chorus", "24.2": "bridge", "36.0": "constructor" },
+			sectionCueLeads: { "24.2": "four_bars" },
+			sectionLoops: { "0.0": 2 },
+			durationSeconds: 60,
+		},
+	]);
+	expect(cues).toEqual(["-6 verse", "21 chorus", "36 bridge"]);
+	expect(counts).toEqual(["-4.5 2", "-3 3", "-1.5 4", "21 repeat", "22.5 2", "43.5 2", "45 3", "46.5 4"]);
+});
+
+test("the last looped section repeats in the last bar, although its audio rings on", () => {
+	const song = {
+		sections: sectionsAt(0, 8),
+		sectionLoops: { "8.0": 4 },
+		durationSeconds: 16.4,
+		countInBars: 0,
+	};
+	expect(plan([song]).counts).toEqual(["28 repeat", "29 2", "30 3", "31 4"]);
+});
+
+test("AbleSet hears the count from the voice of the cues, and no intro", () => {
+	const song = { sections: sectionsAt(0, 8), sectionCues: { "8.0": "chorus" }, sectionLoops: { "0.0": 2 } };
+	expect(plan([song], true)).toMatchObject({
+		cues: ["-3 2", "-2 3", "-1 4", "12 chorus"],
+		counts: ["12 repeat", "13 2", "14 3", "15 4"],
+	});
+});
+
+test("clips of one track never overlap, and no word gets lost between seamless songs", () => {
+	const announced = {
+		sections: sectionsAt(0),
+		sectionCues: { "0.0": "verse" },
+		sectionCueLeads: { "0.0": "four_bars" },
+	};
+	const looped = { sections: sectionsAt(0), sectionLoops: { "0.0": 2 } };
+	const { clips, cues, counts, clicks } = plan([
+		{ ...looped, durationSeconds: 20 },
+		{ ...announced, gapBarsBefore: 0, durationSeconds: 20 },
+		{ ...announced, gapBarsBefore: -2, durationSeconds: 20, meter: "3/4" },
+	]);
+	for (const track of Object.values(clips)) {
+		expect(track).toHaveLength(3);
+		const ends = track.map(({ startBeat, durationBeats }) => startBeat + durationBeats);
+		expect(track.slice(1).every(({ startBeat }, index) => startBeat >= (ends[index] ?? 0))).toBe(true);
+	}
+	expect(cues).toEqual(["-4 intro", "28 verse", "40 intro", "67 verse", "76 intro"]);
+	expect(counts.join()).toBe("-3 2,-2 3,-1 4,36 repeat,37 2,38 3,39 4,41 2,42 3,43 4,77 2,78 3");
+	// The second song's click gives way to the third one's, although its audio still plays.
+	expect(clicks.filter((click) => click.startsWith("79 "))).toEqual(["79 up"]);
+});

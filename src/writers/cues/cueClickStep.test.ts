@@ -1,0 +1,74 @@
+import {
+	copyFileSync,
+	existsSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { placeSongs } from "../../../test/setlists.ts";
+import { resolveWritePath } from "../../core/projectLayout.ts";
+import { createProjectModel } from "../../core/projectModel.ts";
+import { createSongModel, type SongModel } from "../../core/songModel.ts";
+import { createOpenSets } from "../../live-set/openSets.ts";
+import { countTag, decodeXml } from "../../live-set/tagBlocks.ts";
+import { applicationRoot } from "../../services/applicationRoot.ts";
+import { writeFileSafely } from "../../services/safeFiles.ts";
+import { finalizeCueClick } from "./cueClickStep.ts";
+
+let projectPath: string;
+let alsPath: string;
+beforeEach(() => {
+	projectPath = mkdtempSync(join(tmpdir(), "gigloom-rock & pop-"));
+	alsPath = join(projectPath, "Show.als");
+	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), alsPath);
+	writeFileSafely(resolveWritePath(projectPath, "gold-timeline.json"), JSON.stringify(placeSongs([{}, {}])));
+});
+afterEach(() => rmSync(projectPath, { recursive: true }));
+
+const sets = createOpenSets();
+
+function embed(song: Partial<SongModel>, keepsBackup = false) {
+	const songs = ["song1", "song2"].map((id) => ({ ...createSongModel({ id }), ...song }));
+	const project = createProjectModel({ setlist: { id: "", name: "", songs, order: [] } });
+	return finalizeCueClick({ sets, projectPath, alsPath, project, keepsBackup });
+}
+
+const click = { enabled: true, noteValue: "1/4", sound: "", countIn: "1" };
+
+test("a set gets its racks, sounds and clips once, however often they are embedded", () => {
+	const clipsWritten = { CLICK: 2, "Guide +LOOPGUIDE": 2, "Guide +GUIDE": 2 };
+	const tracks = Object.keys(clipsWritten);
+	expect(embed({ click })).toMatchObject({ ok: true, injected: tracks, missingSounds: [], clipsWritten });
+	const firstSet = readFileSync(alsPath);
+	expect(embed({ click }, true)).toMatchObject({ ok: true, injected: [], clipsWritten });
+
+	const { xml } = sets.read(alsPath);
+	expect([countTag(xml, "DrumGroupDevice"), countTag(xml, "MidiClip")]).toEqual([3, 6]);
+	const samples = Array.from(xml.matchAll(/<Path Value="([^"]*GigLoomCues[^"]*)"/g), ([, path = ""]) => path);
+	expect(samples.length).toBeGreaterThan(44);
+	expect(samples.filter((path) => !existsSync(decodeXml(path)))).toEqual([]);
+	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
+	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
+});
+
+test("songs without a click are counted in all the same", () => {
+	const result = embed({ click: { ...click, enabled: false } });
+	expect(result.clipsWritten).toEqual({ "Guide +LOOPGUIDE": 2, "Guide +GUIDE": 2 });
+});
+
+test("a set that needs nothing or cannot be read stays as it is", () => {
+	const before = readFileSync(alsPath);
+	expect(embed({ introCue: false })).toMatchObject({ ok: true, reason: "cueclick_off" });
+	expect(readFileSync(alsPath).equals(before)).toBe(true);
+
+	writeFileSync(alsPath, before.subarray(0, 1000));
+	expect(embed({ click })).toMatchObject({ ok: false, reason: "threw" });
+	expect(readFileSync(alsPath)).toHaveLength(1000);
+	rmSync(alsPath);
+	expect(embed({ click })).toEqual({ ok: false, reason: "missing_input" });
+});

@@ -1,0 +1,174 @@
+import { constants, copyFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { isRecord } from "../../core/isRecord.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import type { OpenSets } from "../../live-set/openSets.ts";
+import { applicationRoot } from "../../services/applicationRoot.ts";
+import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
+import { writeMidiClipsToTrack } from "../clips/midiClipWriter.ts";
+import { backUpSet } from "../setBackups.ts";
+import {
+	buildCueClickNoteMaps,
+	CLICK_TRACK,
+	COUNTIN_TRACK,
+	CUE_TRACK,
+	type CueTrack,
+	planCueClickClips,
+} from "./cueClickPlanner.ts";
+import type { SongPlace } from "./cueNotes.ts";
+import { injectDrumRacks } from "./drumRacks.ts";
+
+export interface CueClickOptions {
+	sets: OpenSets;
+	projectPath: string;
+	alsPath: string;
+	project: ProjectModel;
+	/** For a set that the user may have worked on since its export. */
+	keepsBackup: boolean;
+}
+
+export interface CueClickResult {
+	ok: boolean;
+	/** Why nothing was embedded. */
+	reason?: "missing_input" | "cueclick_off" | "no_rack_assets" | "threw";
+	error?: string;
+	wantClick?: boolean;
+	wantCue?: boolean;
+	copiedSounds?: number;
+	/** Sound files that the program lacks; their pads stay silent. */
+	missingSounds?: string[];
+	/** The tracks that got a drum rack. */
+	injected?: string[];
+	/** The others, with the cause. */
+	skipped?: string[];
+	/** By track. */
+	clipsWritten?: Record<string, number>;
+}
+
+const RACK_FILES: Record<CueTrack, string> = {
+	[CLICK_TRACK]: "clickRack.xml",
+	[COUNTIN_TRACK]: "loopguideRack.xml",
+	[CUE_TRACK]: "guideRack.xml",
+};
+
+const SOUNDS_IN_PROJECT = "Samples/Imported/GigLoomCues";
+const CUE_SOUND = new RegExp(`${SOUNDS_IN_PROJECT}/([^"]+)"`, "g");
+
+/**
+ * Puts the click, the counts and the spoken cues into a finished set: sounds, drum racks and notes. Can be
+ * repeated. Whatever goes wrong, the set stays whole.
+ */
+export function finalizeCueClick(options: CueClickOptions): CueClickResult {
+	const { projectPath, alsPath, project } = options;
+	if (!projectPath || !existsSync(alsPath)) return { ok: false, reason: "missing_input" };
+	const intent = cueClickIntentFromProject(project);
+	if (!intent.wantClick && !intent.wantCue) {
+		return { ok: true, reason: "cueclick_off", ...intent, injected: [], skipped: [], copiedSounds: 0 };
+	}
+	try {
+		return { ...intent, ...embed(options, intent) };
+	} catch (error) {
+		return { ok: false, reason: "threw", error: errorMessage(error) };
+	}
+}
+
+interface CueClickIntent {
+	wantClick: boolean;
+	wantCue: boolean;
+}
+
+export function cueClickIntentFromProject({ setlist: { songs } }: ProjectModel): CueClickIntent {
+	return {
+		wantClick: songs.some(({ click }) => click?.enabled === true),
+		wantCue: songs.some(
+			({ introCue, sectionCues = {} }) => introCue !== false || Object.values(sectionCues).some(Boolean),
+		),
+	};
+}
+
+function embed(
+	{ sets, projectPath, alsPath, project, keepsBackup }: CueClickOptions,
+	{ wantClick, wantCue }: CueClickIntent,
+): CueClickResult {
+	const ableSet = project.buildSettings.ableSet === true;
+	// Songs and sections are counted in whether or not they have a click.
+	const tracks: CueTrack[] = [COUNTIN_TRACK];
+	if (wantClick) tracks.unshift(CLICK_TRACK);
+	if (wantCue || ableSet) tracks.push(CUE_TRACK);
+
+	const racks = readRacks(tracks);
+	if (racks.size === 0) return { ok: false, reason: "no_rack_assets" };
+	const { copied, missing } = copyCueSounds(projectPath, soundsOf(racks));
+	const withRacks = injectDrumRacks(sets.read(alsPath).xml, racks, projectPath);
+	const clips = planCueClickClips({
+		songs: readGoldTimeline(projectPath),
+		songsById: new Map(project.setlist.songs.map((song) => [song.id, song])),
+		noteMaps: buildCueClickNoteMaps(racks),
+		ableSet,
+	});
+
+	const allocId = createIdAllocator(withRacks.xml);
+	const clipsWritten: Record<string, number> = {};
+	let { xml } = withRacks;
+	for (const track of tracks) {
+		if (clips[track].length === 0) continue;
+		const result = writeMidiClipsToTrack(xml, track, clips[track], allocId);
+		xml = result.xml;
+		clipsWritten[track] = result.written;
+	}
+	const { injected, skipped } = withRacks;
+	if (injected.length > 0 || Object.values(clipsWritten).some(Boolean)) {
+		if (keepsBackup) backUpSet(projectPath, alsPath);
+		sets.write(alsPath, writeNextPointeeId(xml, allocId.peekNext()));
+	}
+	return { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
+}
+
+function readRacks(tracks: readonly CueTrack[]): Map<CueTrack, string> {
+	const racks = new Map<CueTrack, string>();
+	for (const track of tracks) {
+		const file = join(applicationRoot, "assets/devices", RACK_FILES[track]);
+		if (existsSync(file)) racks.set(track, readFileSync(file, "utf8"));
+	}
+	return racks;
+}
+
+function soundsOf(racks: ReadonlyMap<CueTrack, string>): Set<string> {
+	const references = [...racks.values()].flatMap((rack) => [...rack.matchAll(CUE_SOUND)]);
+	return new Set(references.flatMap(([, file]) => file ?? []));
+}
+
+function copyCueSounds(projectPath: string, names: Iterable<string>): { copied: number; missing: string[] } {
+	const folder = join(projectPath, SOUNDS_IN_PROJECT);
+	mkdirSync(folder, { recursive: true });
+	const missing: string[] = [];
+	let copied = 0;
+	for (const name of names) {
+		const sound = join(applicationRoot, "assets/sounds/gigloom-cues", name);
+		if (existsSync(sound)) {
+			copyFileSync(sound, join(folder, name), constants.COPYFILE_FICLONE);
+			copied += 1;
+		} else missing.push(name);
+	}
+	return { copied, missing };
+}
+
+/** Where the last export put the songs; without its file there is nothing to place clips by. */
+function readGoldTimeline(projectPath: string): SongPlace[] {
+	try {
+		const timeline = readJsonFromGigLoom(projectPath, "gold-timeline.json");
+		return isRecord(timeline) && Array.isArray(timeline.songs) ? timeline.songs.filter(isSongPlace) : [];
+	} catch {
+		return [];
+	}
+}
+
+function isSongPlace(value: unknown): value is SongPlace {
+	return (
+		isRecord(value) &&
+		[value.songId, value.title, value.meter].every((text) => typeof text === "string") &&
+		[value.startBeat, value.contentStartBeat, value.endBeat, value.bpm, value.barBeats].every(Number.isFinite)
+	);
+}

@@ -1,0 +1,171 @@
+import { roundTo } from "../../analysis/numbers.ts";
+import { sectionOption } from "../../core/sectionFlags.ts";
+import { meterBeatsForSong, quantizeSectionsToBarGrid } from "../../core/sectionGrid.ts";
+import type { SongModel } from "../../core/songModel.ts";
+import { parseTimeSignature } from "../../live-set/timeSignature.ts";
+import type { TimelineSong } from "../../planning/setlistTimeline.ts";
+
+/** A note at its place in the arrangement, in quarter-note beats. */
+export interface CueNote {
+	pitch: number;
+	beat: number;
+	durationBeats: number;
+	velocity: number;
+}
+
+/** What the band feels as the beats of a bar: six eighths are two of them. */
+interface PulseGrid {
+	barBeats: number;
+	pulseBeats: number;
+	pulsesPerBar: number;
+	isCompound: boolean;
+}
+
+interface CueSection {
+	beat: number;
+	cueId: string;
+	hasLongLead: boolean;
+	isLooped: boolean;
+}
+
+/** Where the timeline has a song. */
+export type SongPlace = Pick<
+	TimelineSong,
+	"songId" | "title" | "startBeat" | "contentStartBeat" | "endBeat" | "bpm" | "meter" | "barBeats"
+>;
+
+/** A song as the click and the voices need it. */
+export interface CuePlanSong {
+	place: SongPlace;
+	settings: Partial<SongModel>;
+	grid: PulseGrid;
+	sections: CueSection[];
+}
+
+/** The notes that play the words of a drum rack. */
+export type Words = ReadonlyMap<string, number>;
+
+const CLICK_BEATS = 1 / 16;
+const VOICE_BEATS = 0.5;
+/** Positions that differ by less are one. */
+const SAME_BEAT = 1e-6;
+
+export function createCuePlanSong(place: SongPlace, settings: Partial<SongModel> = {}): CuePlanSong {
+	const grid = meterPulseGrid(place.meter, place.barBeats);
+	return { place, settings, grid, sections: placeSections(place, settings, grid) };
+}
+
+export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGrid {
+	const signature = parseTimeSignature(meter);
+	const { numerator, denominator } = signature ?? { numerator: barBeatsFallback, denominator: 4 };
+	const isCompound = denominator === 8 && numerator % 3 === 0;
+	const barBeats = (numerator * 4) / denominator;
+	const pulseBeats = isCompound ? 1.5 : 4 / denominator;
+	return { barBeats, pulseBeats, pulsesPerBar: Math.max(1, Math.round(barBeats / pulseBeats)), isCompound };
+}
+
+/** Each section lies where its locator stands, and always on a click. */
+function placeSections(
+	place: SongPlace,
+	settings: Partial<SongModel>,
+	{ pulseBeats }: PulseGrid,
+): CueSection[] {
+	const { sections = [], sectionCues, sectionCueLeads, sectionLoops } = settings;
+	const meterBeats = meterBeatsForSong(place);
+	return sections.flatMap((section, index) => {
+		const startBeat = section.localStartBeat ?? (section.startSeconds * place.bpm) / 60;
+		const onGrid = quantizeSectionsToBarGrid([{ ...section, startBeat }], { meterBeats });
+		return onGrid.sections.map((placed) => ({
+			beat: place.contentStartBeat + Math.round(placed.startBeat / pulseBeats) * pulseBeats,
+			cueId: sectionOption(sectionCues, sections, index) ?? "",
+			hasLongLead: sectionOption(sectionCueLeads, sections, index) === "four_bars",
+			isLooped: Number(sectionOption(sectionLoops, sections, index)) > 0,
+		}));
+	});
+}
+
+/** A click on every beat up to `endBeat`, the first of each bar accented. */
+export function planClickNotes(
+	{ place, settings, grid }: CuePlanSong,
+	{ down, up, eighth }: { down: number; up: number; eighth: number },
+	endBeat: number,
+): CueNote[] {
+	if (settings.click?.enabled === false) return [];
+	const { pulseBeats, pulsesPerBar, isCompound } = grid;
+	const hasEighths = settings.click?.noteValue === "1/8" && !isCompound;
+	const click = (pitch: number, beat: number, velocity: number): CueNote[] =>
+		beat < endBeat - SAME_BEAT
+			? [{ pitch, beat: roundTo(3, beat), durationBeats: CLICK_BEATS, velocity }]
+			: [];
+
+	const pulses = Math.ceil((endBeat - place.contentStartBeat) / pulseBeats);
+	return Array.from({ length: Math.max(0, pulses) }, (_, pulse) => {
+		const beat = place.contentStartBeat + pulse * pulseBeats;
+		return [
+			...(pulse % pulsesPerBar === 0 ? click(up, beat, 110) : click(down, beat, 90)),
+			...(hasEighths ? click(eighth, beat + pulseBeats / 2, 70) : []),
+		];
+	}).flat();
+}
+
+/** "2, 3, 4" into the song, as far as its count-in has beats for them. */
+export function planCountInNotes(song: CuePlanSong, words: Words): CueNote[] {
+	const pulses = Math.round((Number(song.settings.click?.countIn) || 0) * song.grid.pulsesPerBar);
+	return countInto(song.place.contentStartBeat, song.grid, words).slice(0, Math.max(0, pulses));
+}
+
+/** "2, 3, 4" into every section that is announced four bars ahead. */
+export function planSectionCountInNotes({ sections, grid }: CuePlanSong, words: Words): CueNote[] {
+	return sections
+		.filter(({ cueId, hasLongLead }) => cueId && hasLongLead)
+		.flatMap(({ beat }) => countInto(beat, grid, words));
+}
+
+/** The last number first. In a bar of three, nobody counts to four. */
+function countInto(beat: number, { pulseBeats, pulsesPerBar }: PulseGrid, words: Words): CueNote[] {
+	const numbers = pulsesPerBar === 3 ? ["3", "2"] : ["4", "3", "2"];
+	return numbers.flatMap((word, index) => say(words, word, beat - (index + 1) * pulseBeats));
+}
+
+/** The beats that a count takes, with the one before "2", on which the cue is spoken: a bar, or four beats. */
+function countBeats({ pulseBeats, pulsesPerBar }: PulseGrid): number {
+	return (pulsesPerBar < 3 ? 4 : pulsesPerBar) * pulseBeats;
+}
+
+/** "Intro, 2, 3, 4". */
+export function planIntroCue({ place, settings, grid }: CuePlanSong, words: Words): CueNote[] {
+	if (settings.introCue === false) return [];
+	return say(words, "intro", place.contentStartBeat - countBeats(grid));
+}
+
+/** The name of each section, one bar or four bars before it. */
+export function planSectionCueNotes({ place, sections, grid }: CuePlanSong, words: Words): CueNote[] {
+	const countStart = place.contentStartBeat - countBeats(grid);
+	return sections.flatMap(({ beat, cueId, hasLongLead }) => {
+		const cueBeat = beat - (hasLongLead ? 4 : 1) * grid.barBeats;
+		// The song is being counted in: the cue comes on the free beat before the numbers.
+		const isInCount = cueBeat > countStart && cueBeat < place.contentStartBeat;
+		return say(words, cueId, isInCount ? countStart : cueBeat);
+	});
+}
+
+/** "Repeat, 2, 3, 4" in the last bar of every looped section. */
+export function planLoopRepeatNotes({ place, sections, grid }: CuePlanSong, words: Words): CueNote[] {
+	const { barBeats, pulseBeats, pulsesPerBar } = grid;
+	const bars = Math.round((place.endBeat - place.contentStartBeat) / barBeats);
+	const songEnd = place.contentStartBeat + bars * barBeats;
+	const inOrder = sections.toSorted((a, b) => a.beat - b.beat);
+	return inOrder.flatMap(({ beat, isLooped }, index) => {
+		const lastBar = (inOrder[index + 1]?.beat ?? songEnd) - barBeats;
+		if (!isLooped || lastBar < beat - SAME_BEAT) return [];
+		const spoken = ["repeat", "2", "3", "4"].slice(0, pulsesPerBar);
+		return spoken.flatMap((word, pulse) => say(words, word, lastBar + pulse * pulseBeats));
+	});
+}
+
+/** Nothing when the rack lacks the word or the set has not begun yet. */
+function say(words: Words, word: string, beat: number): CueNote[] {
+	const pitch = words.get(word);
+	if (pitch === undefined || beat < 0) return [];
+	return [{ pitch, beat: roundTo(3, beat), durationBeats: VOICE_BEATS, velocity: 100 }];
+}

@@ -1,0 +1,49 @@
+import {
+	collectIdRemapForBlock,
+	createIdAllocator,
+	rewriteIdsWithMap,
+	writeNextPointeeId,
+} from "../../live-set/ids.ts";
+import { escapeXmlAttr } from "../../live-set/tagBlocks.ts";
+import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
+import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
+
+export interface DrumRackInjection {
+	xml: string;
+	/** The tracks that got a rack. */
+	injected: string[];
+	/** The other tracks, each with the cause in brackets. */
+	skipped: string[];
+}
+
+/** A track's empty list of instruments; the empty lists of its sends and effects are followed by something else. */
+const INSTRUMENT_SLOT = /<Devices\s*\/>(?=\s{0,60}<SignalModulations\b)/;
+
+/** Puts a drum rack onto each of these MIDI tracks that has none; its samples lie in the project's folder. */
+export function injectDrumRacks(
+	setText: string,
+	racksByTrackName: ReadonlyMap<string, string>,
+	projectRoot: string,
+): DrumRackInjection {
+	const allocId = createIdAllocator(setText);
+	const tracks = collectTopLevelTracks(setText);
+	const edits: TextEdit[] = [];
+	const injected: string[] = [];
+	const skipped: string[] = [];
+	for (const [trackName, rack] of racksByTrackName) {
+		const track = findTrackByName(tracks, trackName, "MidiTrack");
+		const slot = track && INSTRUMENT_SLOT.exec(track.xml);
+		if (!rack) skipped.push(`${trackName} (no device)`);
+		else if (!track) skipped.push(`${trackName} (track not found)`);
+		else if (track.xml.includes("<DrumGroupDevice")) skipped.push(`${trackName} (rack already present)`);
+		else if (!slot) skipped.push(`${trackName} (no instrument Devices slot)`);
+		else {
+			const start = track.start + slot.index;
+			const device = rewriteIdsWithMap(rack, collectIdRemapForBlock(rack, allocId));
+			const text = device.replaceAll("@@PROJECT_ROOT@@", () => escapeXmlAttr(projectRoot));
+			edits.push({ start, end: start + slot[0].length, text: `<Devices>\n${text}\n</Devices>` });
+			injected.push(trackName);
+		}
+	}
+	return { xml: writeNextPointeeId(applyEdits(setText, edits), allocId.peekNext()), injected, skipped };
+}

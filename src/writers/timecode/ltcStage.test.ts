@@ -1,0 +1,91 @@
+import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { compileLtcReader } from "../../../test/ltcReader.ts";
+import { placeSongs } from "../../../test/setlists.ts";
+import { createIdAllocator, findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
+import { createOpenSets } from "../../live-set/openSets.ts";
+import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { findTrackByName } from "../../live-set/tracks.ts";
+import type { SongToPlace } from "../../planning/setlistTimeline.ts";
+import { applicationRoot } from "../../services/applicationRoot.ts";
+import { writeAudioClipsToTrack } from "../clips/audioClipWriter.ts";
+import { writeLtcToProjectAls } from "./ltcStage.ts";
+
+let projectPath: string;
+let projectAlsPath: string;
+beforeEach(() => {
+	projectPath = mkdtempSync(join(tmpdir(), "gigloom-show-"));
+	projectAlsPath = join(projectPath, "Show.als");
+	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), projectAlsPath);
+});
+afterEach(() => rmSync(projectPath, { recursive: true }));
+
+const sets = createOpenSets();
+
+function writeTimecode(songs: Partial<SongToPlace>[], fps = 30) {
+	const { songs: placed, totalLengthBeats } = placeSongs(songs);
+	const options = { sets, projectPath, projectAlsPath, songs: placed, fps, totalLengthBeats, bpm: 120 };
+	return { result: writeLtcToProjectAls(options), songs: placed };
+}
+
+function timecodeClips() {
+	const track = findTrackByName(sets.read(projectAlsPath).tracks, "8 LTC TIMECODE", "AudioTrack");
+	return Array.from(findTagBlocks(track?.xml ?? "", "AudioClip"), ({ content }) => ({
+		name: readAttrValue(content, "Name"),
+		startBeat: Number(readAttrValue(content, "CurrentStart")),
+		endBeat: Number(readAttrValue(content, "CurrentEnd")),
+		file: join(projectPath, readAttrValue(content, "RelativePath") ?? ""),
+	}));
+}
+
+test.each([24, 25, 30])("a desk at %d frames per second reads each song's hour on its first beat", (fps) => {
+	const readLtc = compileLtcReader(projectPath);
+	const { result, songs } = writeTimecode(
+		[
+			{ title: "Größe & Mut", durationSeconds: 20 },
+			{ bpm: 93.5, countInBars: 2, meter: "6/8", durationSeconds: 20 },
+		],
+		fps,
+	);
+	expect(result).toMatchObject({ ok: true, mode: "per_song", clipCount: 2, fps });
+	const clips = timecodeClips();
+	expect(clips.map(({ name }) => name)).toEqual(["LTC 01h — Größe &amp; Mut", "LTC 02h — Title 2"]);
+	for (const [index, { startBeat, file }] of clips.entries()) {
+		const { contentStartBeat = 0, bpm = 0 } = songs[index] ?? {};
+		const firstSample = ((contentStartBeat - startBeat) * 60 * 48000) / bpm;
+		const frame = readLtc(file, fps).find(({ sample }) => Math.abs(sample - firstSample) < 50);
+		expect(frame?.timecode).toBe(`0${index + 1}:00:00:00`);
+	}
+	const { xml } = sets.read(projectAlsPath);
+	expect(readNextPointeeId(xml)).toBeGreaterThan(findMaxIdInUse(xml));
+	const songMap = readFileSync(join(projectPath, "GigLoom/.build/plans/ltc-song-map.csv"), "utf8");
+	expect(songMap).toContain(`fps=${fps}, mode=per_song)\r\n`);
+});
+
+test("a song that brings its own timecode keeps it", () => {
+	const { xml } = sets.read(projectAlsPath);
+	const file = { path: "/ltc.wav", relativePath: "", fileSize: 0, sampleRate: 48000, durationSeconds: 200 };
+	const stem = { name: "Own LTC", startBeat: 476, durationBeats: 400, ...file };
+	const withStem = writeAudioClipsToTrack(xml, "LTC TIMECODE DROP IN", [stem], createIdAllocator(xml));
+	sets.write(projectAlsPath, withStem.xml);
+	expect(writeTimecode([{}, {}, {}]).result).toMatchObject({ ok: true, clipCount: 2, songCount: 3 });
+	expect(timecodeClips()).toMatchObject([
+		{ startBeat: 4, endBeat: 408 },
+		{ name: "LTC 03h — Title 3", startBeat: 940 },
+	]);
+});
+
+test("a set without songs gets one timecode from end to end", () => {
+	expect(writeTimecode([]).result).toMatchObject({ ok: true, mode: "continuous", durationSeconds: 2 });
+	expect(timecodeClips()).toMatchObject([{ name: "LTC Timecode", startBeat: 0, endBeat: 4 }]);
+});
+
+test("more songs than the day has slots leave the project as it is", () => {
+	const before = readFileSync(projectAlsPath);
+	const { result } = writeTimecode(Array.from({ length: 93 }, () => ({})));
+	expect(result).toMatchObject({ ok: false, reason: "ltc_too_many_songs", songCount: 93 });
+	expect(readFileSync(projectAlsPath).equals(before)).toBe(true);
+	expect(existsSync(join(projectPath, "Samples"))).toBe(false);
+});
