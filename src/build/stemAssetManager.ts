@@ -82,7 +82,9 @@ export function placeStemAssets(
 	onProgress: (share: number) => void = () => {},
 ): StemAssetPlacement {
 	const stems = songs.flatMap((song, index) => {
-		const songFolder = makeSongFolder(projectRoot, song.name, index + 1);
+		const songFolder = join(projectRoot, STEMS_FOLDER, nameSongFolder(song.name, index + 1));
+		// The stems that there are may have a folder by the plan; for others to come there is this one.
+		if (song.stemAssignments.length === 0) mkdirSync(songFolder, { recursive: true });
 		return song.stemAssignments.map((stem): SongStem => ({ song, stem, songFolder }));
 	});
 	const ignored = stems.filter(({ stem }) => isIgnoredStem(stem));
@@ -106,11 +108,8 @@ export function placeStemAssets(
 	};
 }
 
-function makeSongFolder(projectRoot: string, songName: string, position: number): string {
-	const name = `${String(position).padStart(2, "0")}_${sanitizeSongFolderName(songName)}`;
-	const folder = join(projectRoot, STEMS_FOLDER, safePathSegment(name));
-	mkdirSync(folder, { recursive: true });
-	return folder;
+function nameSongFolder(songName: string, position: number): string {
+	return safePathSegment(`${String(position).padStart(2, "0")}_${sanitizeSongFolderName(songName)}`);
 }
 
 export function sanitizeSongFolderName(name: string): string {
