@@ -24,6 +24,7 @@ const STEPS = new Map([
 	["automation", "Writing tempos and faders"],
 	["cue_click", "Adding click and cues"],
 	["live11_downgrade", "Converting to Live 11"],
+	["finalize", "Done"],
 ]);
 
 try {
@@ -74,7 +75,7 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	const result = exportShow({
 		...show,
 		songs,
-		onProgress: ({ stage, percent }) => showProgress(STEPS.get(stage) ?? "", percent),
+		onProgress: ({ stage, percent }) => showProgress(STEPS.get(stage) ?? stage, percent),
 	});
 	endProgress();
 	for (const message of new Set([...result.blockers, ...problems, ...result.warnings])) console.warn(message);
