@@ -233,6 +233,33 @@ test.each<[string, string, string[]]>([
 		"X/Home - Kick, X/Home - Big Ending, X/Sky - LV, X/Sky - Swirl",
 		["Home", "Sky"],
 	],
+	["recorded channels", "Home/CH01_Kick, Home/CH02_Vox, Sky/CH01_Kick, Sky/CH02_Vox", ["Home", "Sky"]],
+	[
+		"sections among songs",
+		"X/00 Intro Pad, X/00 Intro Kick, X/01 Home Kick, X/01 Home LV, X/02 Sky Kick, X/02 Sky LV",
+		["Intro", "Home", "Sky"],
+	],
+	["an intro for each set", "A/Intro/Kick, A/Intro/LV, B/Intro/Kick, B/Intro/LV", ["Intro", "Intro"]],
+	["one song from two studios", "A/Home/LV, B/Home/Kick", ["Home"]],
+	[
+		"a German Am beside a key",
+		"X/Haus Am See LV, X/Haus Am See Bass, X/Home Am LV, X/Home Am Bass",
+		["Haus Am See", "Home"],
+	],
+	[
+		"an artist in capitals and underscores",
+		"X/AnnOde_BurnDown_Kick, X/AnnOde_BurnDown_LV, X/AnnOde_Sky_Kick, X/AnnOde_Sky_LV",
+		["Burn Down", "Sky"],
+	],
+	["a misspelled stem", "Fire/Fire_Kick, Fire/Fire_LV, Fire/Fier_Bass", ["Fire"]],
+	["shortened titles", "1. Wildfire/WF Kick, 1. Wildfire/WF LV, 1.5 Solo/Kick", ["Wildfire", "Solo"]],
+	["other languages", "Home/Basse, Home/Voix, Mer/Basse, Mer/Voix, Sky/Basse", ["Home", "Mer", "Sky"]],
+	["a stem before its song", "X/Kick (Home), X/LV (Home), X/Kick (Sky), X/LV (Sky)", ["Home", "Sky"]],
+	[
+		"folders of studio programs",
+		"Home Project/Samples/Processed/Consolidate/Kick, Mer_STEMS_48k24b/Kick, Song 02 - Sky (B) 90bpm/Kick",
+		["Home", "Mer", "Sky"],
+	],
 	["the next song on the same disk", "/Volumes/SSD/Kick, /Volumes/SSD/Bass", ["Unbekannter Song"]],
 ])("titles: %s", (_, files, titles) => {
 	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));

@@ -28,7 +28,7 @@ export interface ImportedStem extends StemModel, ArrangementDescription {
 }
 
 export interface SongGroup {
-	/** Normalised: the key of the song. */
+	/** The normalised title. Songs of two folders may share it. */
 	songName: string;
 	/** What users read and export. */
 	title: string;
@@ -70,8 +70,11 @@ export function runImportPipeline(
 		return nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex);
 	});
 
-	const groups = [...groupBy(named, ({ stem }) => stem.songName)].map(([name, members]) => ({
-		name: name ?? UNKNOWN_SONG,
+	// Each set of a show may have its own "Intro".
+	const placeOf = ({ stem, folder }: (typeof named)[number]) =>
+		stem.songName === TECHNICAL_SONG ? TECHNICAL_SONG : `${stem.songName}\n${folder}`;
+	const groups = [...groupBy(named, placeOf).values()].map((members) => ({
+		name: members[0]?.stem.songName ?? UNKNOWN_SONG,
 		title: members[0]?.title ?? UNKNOWN_SONG,
 		folder: members[0]?.folder ?? "",
 		stems: members.map(({ stem }) => stem),

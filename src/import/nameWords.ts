@@ -1,4 +1,5 @@
 import { isAudioFile, normalizeText } from "../core/text.ts";
+import { wordKind } from "./stemVocabulary.ts";
 
 /** One word of a file or folder name. */
 export interface NameWord {
@@ -31,7 +32,7 @@ const FACTS = [
 	new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu"),
 	new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu"),
 	new RegExp(
-		apart("(?:(?:(?:16|24|32)[\\s-]?bit|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
+		apart("(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
 		"giu",
 	),
 	new RegExp(`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`, "giu"),
@@ -41,6 +42,7 @@ const FACTS = [
 	new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu"),
 	// A single letter or a bare number is a key or a tempo only beside the other.
 	new RegExp(`(?<=\\n[\\s_-]*)${apart("[B-G]")}`, "gu"),
+	new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n)`, "gu"),
 	new RegExp(`${apart("(?:[6-9]\\d|1\\d\\d)")}(?=[\\s_-]*\\n)`, "gu"),
 ];
 
@@ -49,11 +51,16 @@ export function readWords(name: string): NameWords {
 	const stem = isAudioFile(name) || /\.zip$/i.test(name) ? name.slice(0, name.lastIndexOf(".")) : name;
 	const isCompact = !/\s/.test(stem.trim());
 	let text = isCompact ? stem.replace(blankOf(stem), " ") : stem;
-	for (const fact of FACTS) text = text.replace(fact, "\n");
+	for (const fact of FACTS) {
+		text = text.replace(fact, (found: string, ...rest: unknown[]) => {
+			const end = Number(rest.at(-2)) + found.length;
+			return found === "Am" && isBeforeTitleWord(text, end) ? found : "\n";
+		});
+	}
 
 	const words: NameWord[] = [];
 	let end = 0;
-	for (const match of text.matchAll(/[\p{L}\p{M}\p{N}]+(?:['’`´][\p{L}\p{M}]+)*/gu)) {
+	for (const match of text.matchAll(/^\d{1,2}\.\d(?=[\s_-])|[\p{L}\p{M}\p{N}]+(?:['’`´][\p{L}\p{M}]+)*/gu)) {
 		let opensPart = /\n|(?:^|\s)[-–—]+\s|_/.test(text.slice(end, match.index)) && words.length > 0;
 		end = match.index;
 		for (const piece of match[0].split(/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u)) {
@@ -65,8 +72,16 @@ export function readWords(name: string): NameWords {
 	return { text, words: words.filter((word) => word.key !== ""), isCompact };
 }
 
+/** "Haus Am See" is German; "Night Drive Am Kick" is in A minor. */
+function isBeforeTitleWord(text: string, position: number): boolean {
+	const next = /^\s(\p{L}+)/u.exec(text.slice(position))?.[1];
+	return next !== undefined && wordKind(normalizeText(next)) === "title";
+}
+
 /** The character that stands for blanks in a name without any. */
 function blankOf(name: string): RegExp {
+	// "TheRavens_BurnItDown_Kick" has capitals for that, and parts between its underscores.
+	if (/^[\d_]*\p{Lu}\p{Ll}+\p{Lu}\p{L}*_/u.test(name)) return /(?!)/;
 	if (name.includes("_")) return /_/g;
 	return name.split("-").length > 2 ? /-/g : /\.(?!\d)/g;
 }
@@ -81,6 +96,7 @@ export function writeTitle({ text, isCompact }: NameWords, words: readonly NameW
 	const title = text
 		.slice(first.start - opening, last.end - 1 + end)
 		.replace(/[\s_]+/g, " ")
-		.trim();
+		.trim()
+		.replace(/^[([]([^()[\]]*)[)\]]$/, "$1");
 	return isCompact ? title.replace(/(?<=\p{Ll})(?<!\bMc)(?=\p{Lu}\p{Ll})/gu, " ") : title;
 }

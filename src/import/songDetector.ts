@@ -50,14 +50,16 @@ export function detectSongs(
 		const name = readStemName(slashed(path).split("/").at(-1) ?? "");
 		return { ...name, folder: folderOf(path), song: null };
 	});
-	const sameNames = groupBy(stems, nameKey);
-	const recurs = (stem: Stem) =>
-		sameNames.get(nameKey(stem))?.some(({ folder }) => folder.path !== stem.folder.path) ?? false;
-	for (const inFolder of groupBy(stems, (stem) => stem.folder.path).values()) {
-		// Beside real stems, a name that other songs have too is a stem, however odd it is.
-		if (inFolder.some((stem) => !hasTitle(stem) && !isTechnical(stem))) {
-			for (const stem of inFolder.filter(recurs)) stem.to = stem.from = stem.start;
-		}
+	const folders = groupBy(stems, (stem) => stem.folder.path);
+	const uses = groupBy(
+		[...folders.values()].flatMap((inFolder) => [...new Set(inFolder.map(nameKey))]),
+		(name) => name,
+	);
+	for (const inFolder of folders.values()) {
+		// A name that other songs have too is a stem, however odd it is; beside real stems one other is enough.
+		const hasStems = inFolder.some((stem) => !hasTitle(stem) && !isTechnical(stem));
+		const isStem = (stem: Stem) => (uses.get(nameKey(stem))?.length ?? 0) > (hasStems ? 1 : 2);
+		for (const stem of inFolder.filter(isStem)) stem.to = stem.from = stem.start;
 		nameSongs(inFolder);
 	}
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
@@ -96,9 +98,13 @@ function nameSongs(stems: readonly Stem[]): void {
 	const inSongs = music.filter((stem) => songs.has(titleKey(stem)));
 	const others = music.filter((stem) => !songs.has(titleKey(stem)));
 	const alike = filesOfOneKind(others);
+	const isMost = (part: readonly Stem[]) => part.length * 2 > music.length;
 	const oneTitle = music.every(hasTitle) && new Set(music.map(titleKey)).size === 1;
+	// What else a song's own folder holds is a stem with an odd or misspelled name.
+	const isSongFolder =
+		songs.size === 1 && songs.has(keyOf(stems[0]?.folder.title?.words ?? [])) && isMost(inSongs);
 	// Odd instruments look like titles, so a folder of songs must show most of its files to be one.
-	if (!oneTitle && (inSongs.length + alike.length) * 2 <= music.length) {
+	if (isSongFolder || !(oneTitle || isMost([...inSongs, ...alike]))) {
 		nameByFolder(stems);
 		return;
 	}
@@ -121,6 +127,9 @@ function findKnownTitles(stems: readonly Stem[]): void {
 	const known = titlesWithStems(stems);
 	const folderTitle = stems[0]?.folder.title;
 	if (folderTitle) known.add(keyOf(folderTitle.words));
+	const opening = stems[0]?.name.words[stems[0].start]?.key ?? "";
+	const haveSameOpening = stems.every(({ name, start }) => name.words[start]?.key === opening);
+	if (folderTitle && haveSameOpening && isShortFor(opening, folderTitle)) known.add(opening);
 	// One labelled stem is enough where a dash or underscore ends the title.
 	const knownParts = new Set([...known, ...stems.filter((stem) => !isWhole(stem)).map(titleKey)]);
 	for (const stem of stems) {
@@ -157,6 +166,8 @@ function nameByFolder(stems: readonly Stem[]): void {
 }
 
 function nameByFiles(stems: readonly Stem[]): void {
+	const hasOneSong = new Set(stems.filter(hasTitle).map(titleKey)).size === 1;
+	if (!hasOneSong) stems.filter((stem) => !hasTitle(stem)).forEach(takeSectionsForTitle);
 	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()];
 	const folderTitle = stems[0]?.folder.title ?? null;
 	for (const song of songs) {
@@ -183,9 +194,17 @@ function extendTitle(song: readonly Stem[]): void {
 }
 
 /** "NIGHTDRIVE" or "ND" in the folder "Night Drive". */
-function isNamedAfter(song: readonly Stem[], { words }: SongTitle): boolean {
-	const initials = words.map(({ key }) => key[0]).join("");
-	return song.every((stem) => [keyOf(words), initials].includes(titleKey(stem)));
+function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
+	return song.every((stem) => titleKey(stem) === keyOf(title.words) || isShortFor(titleKey(stem), title));
+}
+
+/** "ND" for "Night Drive", "WF" for "Wildfire", "LMI" for "Let Me In (Live)". */
+function isShortFor(key: string, { words }: SongTitle): boolean {
+	const initials = words.map((word) => word.key[0]).join("");
+	return (
+		key === initials ||
+		(/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(keyOf(words)))
+	);
 }
 
 /** The spelling that most stems use. */
@@ -199,6 +218,13 @@ function commonTitle(song: readonly Stem[]): SongTitle | null {
 	const number = start === 1 ? (name.words[0] ?? null) : null;
 	const isShared = song.every((other) => other.start === start && other.name.words[0]?.key === number?.key);
 	return { name, words: name.words.slice(from, to), number: isShared ? number : null };
+}
+
+/** Among songs, "00 Intro Synth" is a stem of the song "Intro". */
+function takeSectionsForTitle(stem: Stem): void {
+	const { start, name } = stem;
+	const label = name.words.findIndex(({ key }, index) => index >= start && !SECTION_WORDS.has(key));
+	if (label > start) Object.assign(stem, { from: start, to: label });
 }
 
 function takeWholeName(stem: Stem): void {

@@ -1,7 +1,7 @@
 import { type NameWord, readWords } from "./nameWords.ts";
 import type { SongTitle } from "./songTitles.ts";
 import { startsWithNumber } from "./stemNames.ts";
-import { CONTAINER_WORDS, FOLDER_ROLE_WORDS } from "./stemVocabulary.ts";
+import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS } from "./stemVocabulary.ts";
 
 /** An extracted archive; its top-level files lie in a folder that is not named after it. */
 export interface ImportedArchive {
@@ -78,6 +78,8 @@ function withoutContainerWords(words: readonly NameWord[]): NameWord[] {
 	while (isContainer(title.at(-1)) || (isNumber(title.at(-1)) && isContainer(title.at(-2)))) title.pop();
 	// "Track 01 - Night Drive"
 	const part = title.findIndex((word) => word.opensPart);
-	if (isContainer(title[0]) && title.slice(0, part).every(sortsFiles)) title.splice(0, part);
+	const [first, ...counts] = title.slice(0, part);
+	const opensTitle = isContainer(first) || COUNTED_WORDS.has(first?.key ?? "");
+	if (opensTitle && counts.every(sortsFiles)) title.splice(0, part);
 	return title;
 }

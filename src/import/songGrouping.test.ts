@@ -45,6 +45,11 @@ test.each<[string, ExactSongGroup[]]>([
 	expect(stage0MergeGroups(groups).map(({ songName }) => songName)).toEqual(groups.map(({ name }) => name));
 });
 
+test("a joined song has the title that most of its stems spell", () => {
+	const groups = [group("glas tower", "LV"), group("glass tower", "Drums Bass")];
+	expect(stage0MergeGroups(groups)).toMatchObject([{ songName: "glas tower", title: "GLASS TOWER" }]);
+});
+
 test("what rests on lengths is marked for the user", () => {
 	const byLength = stage0MergeGroups([group("nachtfahrt", "LV"), group("night drive", "Drums")]);
 	expect(byLength).toMatchObject([

@@ -18,7 +18,7 @@ export interface ExactSongGroup<Stem extends GroupedStem = GroupedStem> {
 	name: string;
 	/** As users read it. */
 	title: string;
-	/** The song folder; groups of different folders stay apart. */
+	/** The song folder; only groups of one name meet across folders. */
 	folder: string;
 	stems: Stem[];
 }
@@ -57,7 +57,8 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name, { boilerplate })]));
 	const byLength = new Set<ExactSongGroup<Stem>>();
 	const songs = joinAlike(groups, (a, b) => {
-		if (a.folder !== b.folder || areBothComplete(a, b)) return false;
+		if (a.folder !== b.folder && a.name !== b.name) return false;
+		if (areBothComplete(a, b)) return false;
 		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
 		if (similarity >= DEFAULT_NAME_SIMILARITY_THRESHOLD) return true;
 		if (!couldBeOneSong(a, b) || !hasRescueMatch(a.stems, b.stems)) return false;
@@ -70,13 +71,14 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
 		const canonical = pickCanonical(members, boilerplate);
+		const usual = pickCanonical(members, boilerplate, ({ stems }) => -stems.length);
 		const hints = [
 			hint("merged_by_length", members.some((group) => byLength.has(group)) ? stems : []),
 			hint("length_outlier", lengthOutliers(stems)),
 		].filter(({ stems }) => stems.length > 0);
 		return {
 			songName: canonical.name,
-			title: canonical.title,
+			title: usual.title,
 			sourceNames: [...new Set(members.map(({ name }) => name))],
 			stems,
 			confidence: hints.length > 0 ? "yellow" : "green",
@@ -165,17 +167,18 @@ function lengthOutliers<Stem extends GroupedStem>(stems: readonly Stem[]): Stem[
 	return measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
 }
 
-/** A real title wins over none, then one that does not begin with the artist, then the shorter one. */
+/** A real title wins over none, then one that does not begin with the artist, then the lowest weight. */
 function pickCanonical<Group extends ExactSongGroup>(
 	groups: readonly Group[],
 	boilerplate: ReadonlySet<string>,
+	weightOf = ({ name }: Group) => name.length,
 ): Group {
 	const rank = ({ name }: Group): number => {
 		if (name === UNKNOWN_SONG) return 2;
 		return boilerplate.has(tokenize(name)[0] ?? "") ? 1 : 0;
 	};
 	return [...groups].sort(
-		(a, b) => rank(a) - rank(b) || a.name.length - b.name.length || (a.name < b.name ? -1 : 1),
+		(a, b) => rank(a) - rank(b) || weightOf(a) - weightOf(b) || (a.name < b.name ? -1 : 1),
 	)[0] as Group;
 }
 

@@ -43,10 +43,10 @@ function endsWithTempo({ words }: SongTitle): boolean {
 	return words.length > 1 && /^(?:[6-9]\d|1\d\d)$/.test(words.at(-1)?.key ?? "");
 }
 
-/** Written as one: "01 Home", "1. Home", "1 - Home". */
+/** Written as one: "01 Home", "1. Home", "1.5 Solo", "1 - Home". */
 function isTrackNumber({ name, number, words }: SongTitle): boolean {
 	if (!number) return false;
 	return (
-		number.key.startsWith("0") || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
+		/^0|\./.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
 	);
 }

@@ -1,5 +1,5 @@
 import { type NameWord, type NameWords, readWords } from "./nameWords.ts";
-import { CONTAINER_WORDS, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
+import { CHANNEL_WORDS, CONTAINER_WORDS, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
 
 /** The name of a stem: the words from `from` to `to` are its song's title, the others say what it is. */
 export interface StemName {
@@ -16,15 +16,17 @@ const ARTIST_MARKERS: ReadonlySet<string> = new Set(["tirmo", "qx"]);
 export function readStemName(fileName: string): StemName {
 	const name = readWords(fileName);
 	name.words = name.words.filter(({ key }) => !ARTIST_MARKERS.has(key));
+	const [first, ...rest] = name.words;
+	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest)) name.words = rest;
 	const start = startsWithNumber(name.words) ? 1 : 0;
 	const [from, to] = findTitle(name.words.slice(start));
 	return { name, start, from: start + from, to: start + to };
 }
 
-/** "01 Home" and "12. Home", but neither "808 Kick" nor "4Minutes". */
+/** "01 Home", "12. Home" and "3.5 Solo", but neither "808 Kick" nor "4Minutes". */
 export function startsWithNumber([first, second]: readonly NameWord[]): boolean {
 	if (!first || !second || first.key === "808") return false;
-	return /^(?:\d{1,3}|0\d+)$/.test(first.key) && second.start > first.end;
+	return /^(?:\d{1,3}|0\d+|\d+\.\d)$/.test(first.key) && second.start > first.end;
 }
 
 /** What a name tells on its own: the title is what stands before the label, or else behind it. */

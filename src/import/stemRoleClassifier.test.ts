@@ -4,12 +4,21 @@ import { classifyStemRole, classifyStemRoleWithContext } from "./stemRoleClassif
 test.each([
 	[
 		"Drums",
-		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum",
+		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom",
 	],
 	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre"],
-	["Main Vocals", "Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc"],
-	["Backing Vocals", "BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Adlibs"],
-	["Guitars", "Gtr L 2, Song Lead Guitar, Leadgitarre, E-Git 1, AG, Akustikgitarre, Gtr Room"],
+	[
+		"Main Vocals",
+		"Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc, LDVOX",
+	],
+	[
+		"Backing Vocals",
+		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs",
+	],
+	[
+		"Guitars",
+		"Gtr L 2, Song Lead Guitar, Leadgitarre, E-Git 1, AG, Akustikgitarre, Akkustikgitarre, Gtr Room",
+	],
 	["Keys", "Main Keys, Klavier, Song Strings, Staccato Strings, Rhodes, Warm Pad, Orgel"],
 	["MidHighs", "Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Song Title, "],
 	["Backing Track", "Playback, Zuspieler, Backing Track"],

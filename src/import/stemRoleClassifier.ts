@@ -86,7 +86,9 @@ function findMusicRole(text: string): StemRoleClassification | null {
 	const isInstrument = alias !== null && !["Main Vocals", "Master", "Misc"].includes(alias);
 	const canonical = detectStemRoleCanonical(isInstrument ? text.replace(/ (?:lead|main)(?= )/g, "") : text);
 	const routed = CANONICAL_TO_DISPLAY.get(canonical);
-	if (routed) return musicRole(routed, `taxonomy_${canonical}`);
+	// "Vox BG" only begins like a lead.
+	if (routed && !(routed === "Main Vocals" && alias === "Backing Vocals"))
+		return musicRole(routed, `taxonomy_${canonical}`);
 	if (alias) return musicRole(alias, "alias_match");
 	return canonical === "instrumental" ? musicRole("MidHighs", "taxonomy_instrumental") : null;
 }

@@ -36,10 +36,14 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("FX", "fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekte"),
 	alias(
 		"Backing Vocals",
-		`harmony, harmonies, chor, chöre, chorstimmen, choirs, bvs, bg vox, bg voc, bg vocals, bg vocal, bgs,
-		b vox, b voc, vocal chops, zweitstimme, zweite stimme, backgrounds`,
+		`harmony, harmonies, chor, chöre, chorstimmen, choirs, bvs, bg, bgs,
+		bgvox, bgvoc, b vox, b voc, vocal chops, zweitstimme, zweite stimme, backgrounds`,
 	),
-	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, rim, rimshot, becken, pauke, pauken, timpani, cajón"),
+	alias(
+		"Drums",
+		`beat, beats, bd, sd, sn, hh, oh, rim, rimshot, drms, becken, standtom, hängetom, pauke, pauken, timpani,
+		cajón`,
+	),
 	alias("Bass", "kontrabass, moog bass, bassgitarre"),
 	alias(
 		"Guitars",
@@ -52,7 +56,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	),
 	alias(
 		"Backing Track",
-		"backing track, backing, playback, playbacks, zuspieler, zuspielung, zuspiel, pb, halbplayback",
+		"backing track, backing, playback, playbacks, zuspieler, zuspielung, zuspiel, pb, halbplayback, tv track",
 	),
 	alias(
 		"MidHighs",
@@ -60,8 +64,11 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		mid highs, midhighs, music, brass, horns, bläser, blaeser, holz, blech, trompete, posaune, saxophon, sax, geige,
 		violine, akkordeon, flöte, glocken, bells, glockenspiel, marimba, vibraphone, percs`,
 	),
-	alias("Main Vocals", "lead, main, vox, vocal, vocals, voc, vocs, voice, gesang, stimme, rap"),
-	alias("Drums", "room, rooms, trigger"),
+	alias(
+		"Main Vocals",
+		"lead, main, vox, vocal, vocals, voc, vocs, voice, ldvox, ldvoc, gesang, stimme, rap, acapella, acappella",
+	),
+	alias("Drums", "room, rooms, raum, floor, trigger"),
 	alias("Master", "mix, master, stereo out, summe"),
 	alias("Video", "video"),
 	alias("Misc", "misc, other, diverses"),
@@ -79,7 +86,7 @@ const DETAILS = wordList(
 	`in, out, inside, outside, top, bottom, btm, bot, left, right, links, rechts, l, r, c, m, s, a, b,
 	lr, ms, st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double,
 	doubles, dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist,
-	distorted, crunch, acoustic, akustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
+	distorted, crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
 	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm, dirty,
 	wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, fps, tuned, part`,
@@ -90,10 +97,16 @@ export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 	wordList(
 		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren, einzelspuren, wav,
 		wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, export, exports, exported,
-		exportiert, renders, rendered, mixdown, mixdowns, consolidated, samples, imported, recorded, media, final,
+		exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated, processed, samples, imported, recorded, media, project, projekt, final,
 		finals, master, masters, songs, playbacks, sessions, stereo, mono, wet, dry, v`,
 	),
 );
+
+/** Before a number they only count: "CH01_Kick" for stems, "Song 01 - Home" for folders. */
+export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
+	wordList("ch, chan, channel, kanal, track, trk, spur"),
+);
+export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel, track, nr"));
 
 /** Folders named after what lies in them; the song's name stands further up. */
 export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
