@@ -86,11 +86,12 @@ test("an overlapping song takes free lanes first, then the lowest ones of the so
 });
 
 test.each([
-	["unwarped audio plays on at its own pace", false, 384 + 8],
-	["warped audio follows", true, 400],
-])("under the tempo of an overlapping song, %s", (_, warpEnabled, durationBeats) => {
+	["unwarped audio plays on at its own pace", "bass", false, 384 + 8],
+	["warped audio follows", "bass", true, 400],
+	["timecode plays on in any case", "ltc", true, 384 + 8],
+])("under the tempo of an overlapping song, %s", (_, role, warpEnabled, durationBeats) => {
 	const slower = placeSongs([{}, { gapBarsBefore: -4, bpm: 60 }]);
-	const [clip] = assign([stem("a", "bass")], slower, warpEnabled).laneAssignments;
+	const [clip] = assign([stem("a", role)], slower, warpEnabled).laneAssignments;
 	expect(clip).toMatchObject({ durationBeats, durationSeconds: 200 });
 });
 

@@ -2,7 +2,7 @@ import { lanePriorityTier } from "../analysis/lanePriority.ts";
 import { roundTo } from "../analysis/numbers.ts";
 import type { SkippedStem, StemDeepRow } from "../analysis/stemDeepAnalyzer.ts";
 import { groupBy } from "../import/groupBy.ts";
-import { type LaneGroup, ROLE_LANES } from "./roleLanes.ts";
+import { isWarped, type LaneGroup, ROLE_LANES } from "./roleLanes.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
 import { beatAfter, secondsBetween } from "./tempoMap.ts";
 
@@ -98,8 +98,6 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 	const leftOut: LeftOutStem[] = [];
 	const lastClips = new Map<string, Clip>();
 	for (const song of songs) {
-		// Unwarped audio keeps its pace when the next song changes the tempo under it.
-		const tempos = warpEnabled ? [song] : songs;
 		const groups = groupBy(stemsOfSongs.get(song.songId) ?? [], ({ role }) => ROLE_LANES.get(role));
 		for (const [group, groupStems] of groups) {
 			const isFree = (lane: string) => (lastClips.get(lane)?.endBeat ?? 0) <= song.contentStartBeat;
@@ -111,6 +109,8 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 					leftOut.push({ stem, song, group });
 					continue;
 				}
+				// Unwarped audio keeps its pace when the next song changes the tempo under it.
+				const tempos = isWarped(group.name, warpEnabled) ? [song] : songs;
 				const clip = { stem, song, group, lane, tempos, endBeat: audioEnd(stem, song, tempos) };
 				const previous = lastClips.get(lane);
 				if (previous && !isFree(lane)) previous.nextSong = song;

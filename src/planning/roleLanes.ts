@@ -7,6 +7,8 @@ export interface LaneGroup {
 	isMusic: boolean;
 }
 
+export const TIMECODE_GROUP = "8 LTC TIMECODE";
+
 const drums = musicGroup("DRUMS");
 const instrumental = musicGroup("INSTRUMENTAL");
 const backgroundVocals = musicGroup("BACKGROUND VOCALS");
@@ -15,7 +17,7 @@ const leadVocal = musicGroup("LEAD VOCAL");
 const click: LaneGroup = { name: "11 CLICK", lanes: ["Click Audio"], isMusic: false };
 const cue: LaneGroup = { name: "12 CUE", lanes: ["Guide Audio"], isMusic: false };
 const timecode: LaneGroup = {
-	name: "8 LTC TIMECODE",
+	name: TIMECODE_GROUP,
 	lanes: ["8 LTC TIMECODE", "LTC TIMECODE DROP IN"],
 	isMusic: false,
 };
@@ -40,6 +42,11 @@ export const ROLE_LANES: ReadonlyMap<string, LaneGroup> = new Map([
 	["guide", cue],
 	["loop_guide", cue],
 ]);
+
+/** Whether a lane's clips follow the set's tempo: no desk reads timecode that was stretched. */
+export function isWarped(groupTarget: string, warpEnabled: boolean): boolean {
+	return warpEnabled && groupTarget !== TIMECODE_GROUP;
+}
 
 function musicGroup(name: string): LaneGroup {
 	return { name, lanes: copyLaneNames(name, 5), isMusic: true };

@@ -2,6 +2,7 @@ import { roundTo } from "../../analysis/numbers.ts";
 import type { StemDeepRow } from "../../analysis/stemDeepAnalyzer.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import type { LaneAssignment } from "../../planning/laneAssignment.ts";
+import { TIMECODE_GROUP } from "../../planning/roleLanes.ts";
 import type { AutomationStep } from "../../writers/automationEnvelopes.ts";
 
 /**
@@ -39,9 +40,6 @@ interface LaneState {
 const LIVE_VOLUME_MIN = 0.0003162277571;
 export const LIVE_VOLUME_MAX = 1.99526238;
 
-/** The application's own timecode plays here wherever a song brings none. */
-const TIMECODE_GROUP = "8 LTC TIMECODE";
-
 export function dbToLinearGain(levelDb: number): number {
 	return Math.min(Math.max(roundTo(6, 10 ** (levelDb / 20)), LIVE_VOLUME_MIN), LIVE_VOLUME_MAX);
 }
@@ -73,7 +71,7 @@ export function buildStemFaderMutePlan(
 	return plan;
 }
 
-/** A lane keeps the state of a stem until its next one, unless it plays something else there. */
+/** A lane keeps the state of a stem until its next one, unless generated timecode plays between them. */
 function statesBetweenStems(onLane: readonly StemOnLane[]): LaneState[] {
 	if (onLane[0]?.groupTarget !== TIMECODE_GROUP) return [];
 	const ends = onLane.map(({ startBeat, durationBeats }) => roundTo(3, startBeat + durationBeats));

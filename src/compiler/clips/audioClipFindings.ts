@@ -1,7 +1,9 @@
 import type { StemDeepRow } from "../../analysis/stemDeepAnalyzer.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { isWarped } from "../../planning/roleLanes.ts";
 import type { CompileReport } from "../compileReport.ts";
+import type { ClipFileRef } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
 import type { ClipStageInput } from "./clipPlans.ts";
 import { isAnalysisFile, type PlannedAudioClip } from "./plannedAudioClips.ts";
@@ -63,7 +65,7 @@ export function describeAudioClipWork(
 		...targets,
 		...samples,
 		...oldSamples,
-		...describeWarp(set.xml, options.warpEnabled === true, clipFileRefs.length),
+		...describeWarp(set.xml, options.warpEnabled === true, clipFileRefs),
 		clipWriteStatus: hasFailures ? "written_experimental_with_failures" : "written_experimental",
 		inputStemCount: plans.stemDeepAnalysis.stems.length,
 		inputLaneAssignmentCount: plans.laneAssignmentPlan.laneAssignments.length,
@@ -138,14 +140,19 @@ function inspectSamples(xml: string, stems: readonly StemDeepRow[]) {
 }
 
 /** On tour every file plays as it was recorded, unless the user wants clips that follow the tempo. */
-function describeWarp(xml: string, warped: boolean, writtenClipCount: number): Partial<CompileReport> {
+function describeWarp(
+	xml: string,
+	warpEnabled: boolean,
+	written: readonly ClipFileRef[],
+): Partial<CompileReport> {
 	const warpedBefore = Array.from(findTagBlocks(xml, "AudioClip")).filter(
 		({ content }) => readAttrValue(content, "IsWarped") === "true",
 	).length;
-	if (warped) {
+	if (warpEnabled) {
+		const warped = written.filter((clip) => isWarped(clip.targetParentGroupName, warpEnabled));
 		return {
-			warpedAudioClipCount: warpedBefore + writtenClipCount,
-			warpEnabled: true,
+			warpedAudioClipCount: warpedBefore + warped.length,
+			warpEnabled,
 			warpMode: "complex_pro",
 			touringWarpOffEnforced: false,
 		};

@@ -5,7 +5,7 @@ import type { SetText } from "../../live-set/openSets.ts";
 import { readAttrInt } from "../../live-set/tagBlocks.ts";
 import type { TextEdit } from "../../live-set/textEdits.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
-import { ROLE_LANES } from "../../planning/roleLanes.ts";
+import { isWarped, ROLE_LANES } from "../../planning/roleLanes.ts";
 import { type AudioClip, audioClipFromDonor, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import { setValues } from "../../writers/donorValues.ts";
@@ -60,7 +60,8 @@ export function placeAudioClips(
 			continue;
 		}
 		lanes.set(path, lane);
-		const audioClip = describeAudioClip(clip, rows.get(stemId), warpEnabled);
+		const warped = isWarped(clip.groupTarget, warpEnabled);
+		const audioClip = describeAudioClip(clip, rows.get(stemId), warped);
 		lane.clips.push(audioClipFromDonor(lane.donor, audioClip, allocId));
 		clipFileRefs.push(describeFileRef(clip, audioClip));
 	}

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
+import type { StemRole } from "../../analysis/stemRoles.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
@@ -20,7 +21,7 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const stem = (role: "drums" | "bass" | "click" | "misc", fileName: string) => {
+const stem = (role: StemRole, fileName: string) => {
 	return { stemId: `${role} ${fileName}`, role, fileName, filePath: join(folder, fileName) };
 };
 
@@ -81,6 +82,16 @@ test("every stem plays on its lane, and a song that overlaps the next one gives 
 		stemsWithoutClip: [],
 		warnings: [],
 	});
+});
+
+test("where clips follow the tempo, a song's own timecode plays as it is", () => {
+	const stems = [stem("drums", "Drums.wav"), stem("ltc", "Click.wav")];
+	const { xml, report } = compile(inputFor([{ bpm: 90, stems }], { warpEnabled: true }));
+	expect(readClips(xml, ["IsWarped", "LoopEnd"])).toEqual({
+		"Drums 1": [["true", "300"]],
+		"8 LTC TIMECODE": [["false", "200"]],
+	});
+	expect(report).toMatchObject({ warpedAudioClipCount: 1, warpMode: "complex_pro" });
 });
 
 test("what has no clip is named with its song, its file and the reason", () => {

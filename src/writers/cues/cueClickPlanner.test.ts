@@ -151,3 +151,12 @@ test("clips of one track never overlap, and no word gets lost between seamless s
 	// The second song's click gives way to the third one's, although its audio still plays.
 	expect(clicks.filter((click) => click.startsWith("79 "))).toEqual(["79 up"]);
 });
+
+test.each([
+	["lasts into the count-in of one at its tempo", 120, "38 down,39 down,40 up"],
+	["ends where the tempo changes", 90, "34 down,35 down,40 up"],
+])("the click of a song that overlaps the next one %s", (_, bpm, clicks) => {
+	const show = plan([{ durationSeconds: 20 }, { gapBarsBefore: -1, bpm }]);
+	const next = show.clicks.indexOf("40 up");
+	expect(show.clicks.slice(next - 2, next + 1).join()).toBe(clicks);
+});

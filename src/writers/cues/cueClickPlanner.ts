@@ -73,8 +73,7 @@ function planSong(
 ): Record<CueTrack, CueClip> {
 	const { title, startBeat, contentStartBeat, endBeat } = place;
 	const song = createCuePlanSong(place, songsById.get(place.songId));
-	// Nobody can follow two clicks: where songs overlap, the next one's takes over.
-	const clickEnd = Math.min(endBeat, next?.contentStartBeat ?? endBeat);
+	const clickEnd = Math.min(endBeat, next ? takeOverClick(place, next) : endBeat);
 
 	const numbers = ableSet ? cueById : countin;
 	const counts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)];
@@ -96,6 +95,14 @@ function planSong(
 			endBeat: Math.max(cueClip.endBeat, endBeat),
 		},
 	};
+}
+
+/**
+ * Nobody can follow two clicks: where songs overlap, the next one's takes over. Once its marker has changed
+ * the tempo, the old click no longer fits the audio that still plays.
+ */
+function takeOverClick({ bpm }: SongPlace, next: SongPlace): number {
+	return next.bpm === bpm ? next.contentStartBeat : next.startBeat;
 }
 
 /** At least a beat long, from a whole beat on. */
