@@ -46,6 +46,7 @@ describe("analysis", () => {
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
 		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
+		["chords", "misc", play(new Tape(40), inMajor, { bpm: 120 })],
 		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
 		["slow", "master", play(new Tape(45, 48000), withBeat(rockBeat, inMinor), { bpm: 79 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
@@ -84,7 +85,7 @@ describe("analysis", () => {
 			expect(resultOf(name)).not.toHaveProperty("keyEstimate");
 			expect(resultOf(name)).not.toHaveProperty("sections");
 		}
-		expect(resultOf("minor")).not.toHaveProperty("clickDetected");
+		for (const name of ["minor", "chords"]) expect(resultOf(name)).not.toHaveProperty("clickDetected");
 	});
 
 	it("hears key and meter", () => {

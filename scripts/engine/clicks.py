@@ -6,6 +6,8 @@ import numpy as np
 
 FASTEST_COUNT_BPM = 210
 STEADY_SECONDS = 0.008
+# Chords that ring until the next one may be as steady as a count.
+LONGEST_CLICK_SECONDS = 0.2
 
 
 @dataclass
@@ -53,11 +55,12 @@ def measure_click(peaks, peaks_per_second, levels, levels_per_second):
 
     sounds = tell_sounds_apart(levels, (pulses / peaks_per_second * levels_per_second).astype(int))
     bpm = 60 * peaks_per_second / beat
+    ends = np.minimum(pulses + round(LONGEST_CLICK_SECONDS * peaks_per_second), len(peaks) - 1)
     is_unmistakable = (
         len(pulses) >= 16
         and steady.all()
         and (np.diff(counts) == 1).all()
-        and np.median(peaks[pulses[1:] - 2]) < 0.01 * peaks.max()
+        and np.median(peaks[ends]) < 0.01 * peaks.max()
         and any(len(places_apart(sounds, counts, beats)[0]) == 1 for beats in range(3, 8))
     )
     return Click(bpm / parts_of_beat(sounds, counts, bpm), float(steady.mean()), bool(is_unmistakable))
