@@ -3,7 +3,7 @@ import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { isWarped } from "../../planning/roleLanes.ts";
 import type { CompileReport } from "../compileReport.ts";
-import type { ClipFileRef } from "../report/audioClipReport.ts";
+import type { ClipFileRef, FailedAudioClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
 import type { ClipStageInput } from "./clipPlans.ts";
 import { isAnalysisFile, type PlannedAudioClip } from "./plannedAudioClips.ts";
@@ -15,68 +15,69 @@ export function describeAudioClipWork(
 	placed: PlacedAudioClips,
 	{ set, plans, options }: ClipStageInput,
 ): Partial<CompileReport> {
+	const { stemDeepAnalysis, laneAssignmentPlan } = plans;
 	const {
 		requestedBuildMode = null,
-		reviewRequiredInputCount = plans.laneAssignmentPlan.reviewRequiredAssignments.length,
+		reviewRequiredInputCount = laneAssignmentPlan.reviewRequiredAssignments.length,
 	} = options;
 	const { clipFileRefs, skippedClips, failedClips } = placed;
-	const skippedFor = (reason: string) => skippedClips.filter((clip) => clip.reason === reason);
-	const failedFor = (reason: string) => failedClips.filter((clip) => clip.reason === reason);
-	const deferredCues = skippedFor("guide_donor_missing_deferred");
-	const unresolvedTargetTracks = failedClips.filter(({ reason }) => reason.startsWith("failed_clip_target"));
-	const injectionFailures = failedFor("arranger_automation_missing");
-	const mismatches = failedFor("failed_clip_target_track_mismatch");
+	const deferredCues = skippedClips.filter(({ reason }) => reason === "guide_donor_missing_deferred");
 	const stemsWithoutClip = listStemsWithoutClip(plans, placed);
-	const oldSamples = inspectSamples(set.xml, plans.stemDeepAnalysis.stems);
-	const firstFive = planned
-		.slice(0, 5)
-		.map(({ stemId, role, targetTrack, groupTarget, startBeat, durationBeats }) => {
-			return { stemId, role, targetTrack, groupTarget, startBeat, durationBeats };
-		});
-
-	const targets = {
-		attemptedClipWriteCount: planned.length,
-		writtenClipCount: clipFileRefs.length,
-		skippedReviewRequiredCount:
-			reviewRequiredInputCount + skippedFor("skipped_review_required_assignment").length,
-		blockedClipCount: failedClips.length,
-		clipsOnGroupTracks: 0,
-		unknownRoleAutoAssignedCount: 0,
-		fake127TimelineDetected: false,
-		fake128SpacingDetected: false,
-		audioClipTargetsMatchLanePlan: mismatches.length === 0,
-		audioClipTargetsAreGoldChildAudioTracks: unresolvedTargetTracks.length === mismatches.length,
-	};
-	const samples = {
-		staleSampleRefCount: oldSamples.staleReferenceFileRefs.length,
-		asdFilesReferencedCount: skippedFor("asd_ignored").length + oldSamples.usedAsdFiles.length,
-		missingSampleFileCount: failedFor("audio_file_not_found").length,
-	};
+	const oldSamples = inspectSamples(set.xml, stemDeepAnalysis.stems);
+	const counts = { attemptedClipWriteCount: planned.length, writtenClipCount: clipFileRefs.length };
+	const targets = describeTargets(placed, reviewRequiredInputCount);
+	const samples = countSamples(placed, oldSamples);
 	const validation = {
 		requestedBuildMode,
 		stage: "audio_clips" as const,
-		attemptedClipWriteCount: planned.length,
-		writtenClipCount: clipFileRefs.length,
+		...counts,
 		blockers: Array.from(new Set(failedClips.map(({ reason }) => reason))),
 		warnings: deferredCues.map(({ reason }) => reason),
 	};
 	const hasFailures = failedClips.length + samples.staleSampleRefCount > 0;
 	return {
+		clipWriteStatus: hasFailures ? "written_experimental_with_failures" : "written_experimental",
+		inputStemCount: stemDeepAnalysis.stems.length,
+		inputLaneAssignmentCount: laneAssignmentPlan.laneAssignments.length,
+		reviewRequiredInputCount,
+		audioStagePrerequisitesSatisfied: true,
+		...counts,
+		...describePlannedClips(planned),
+		...describeWrittenClips(clipFileRefs),
+		...describeClipsLeftOut(placed),
+		stemsWithoutClip,
+		skippedCueDueToMissingDonorCount: deferredCues.length,
+		skippedCueDueToMissingDonor: deferredCues,
 		...targets,
+		audioClipTargetValidation: { ...validation, ...targets },
 		...samples,
 		...oldSamples,
+		sampleRefValidation: { ...validation, ...samples },
+		noMissingSampleFiles: samples.missingSampleFileCount === 0,
+		noStaleSampleRefs: samples.staleSampleRefCount === 0,
+		noAsdFilesWritten: samples.asdFilesReferencedCount === 0,
 		...describeWarp(set.xml, options.warpEnabled === true, clipFileRefs),
-		clipWriteStatus: hasFailures ? "written_experimental_with_failures" : "written_experimental",
-		inputStemCount: plans.stemDeepAnalysis.stems.length,
-		inputLaneAssignmentCount: plans.laneAssignmentPlan.laneAssignments.length,
-		reviewRequiredInputCount,
+		warnings: [...new Set(validation.warnings), ...warnOfStemsWithoutClip(stemsWithoutClip)],
+	};
+}
+
+function describePlannedClips(planned: readonly PlannedAudioClip[]) {
+	const firstFive = planned
+		.slice(0, 5)
+		.map(({ stemId, role, targetTrack, groupTarget, startBeat, durationBeats }) => {
+			return { stemId, role, targetTrack, groupTarget, startBeat, durationBeats };
+		});
+	return {
+		plannedAudioClipCount: planned.length,
+		safeAssignableStemCount: planned.length,
 		compilerReceivedPlannedAudioClipCount: planned.length,
 		compilerReceivedFirstFivePlannedAudioClips: firstFive,
 		firstFivePlannedAudioClips: firstFive,
-		audioStagePrerequisitesSatisfied: true,
-		plannedAudioClipCount: planned.length,
-		safeAssignableStemCount: planned.length,
-		attemptedInjectionCount: clipFileRefs.length + injectionFailures.length,
+	} satisfies Partial<CompileReport>;
+}
+
+function describeWrittenClips(clipFileRefs: ClipFileRef[]) {
+	return {
 		successfulInjectionCount: clipFileRefs.length,
 		writtenAudioClipCount: clipFileRefs.length,
 		transplantedAudioClipCount: clipFileRefs.length,
@@ -85,31 +86,58 @@ export function describeAudioClipWork(
 		transplantedClipTargetTrackCountsByPath: countBy(clipFileRefs, ({ targetTrackPath }) => targetTrackPath),
 		targetTracksUsed: Array.from(new Set(clipFileRefs.map(({ targetTrack }) => targetTrack))),
 		clipFileRefs,
-		stemsWithoutClip,
-		skippedClipCount: skippedClips.length,
-		skippedClips,
-		skippedCueDueToMissingDonorCount: deferredCues.length,
-		skippedCueDueToMissingDonor: deferredCues,
-		failedClipCount: failedClips.length,
-		failedClips,
-		injectionFailureReasons: injectionFailures.map(({ stemId, reason, targetTrack = null }) => {
-			return { stemId, reason, targetTrack };
-		}),
 		targetTrackResolutionCount: clipFileRefs.length,
 		resolvedTargetTracks: clipFileRefs.map(({ stemId, targetTrack, targetParentGroupName }) => {
 			const groupName = targetParentGroupName;
 			return { stemId, targetTrack, groupTarget: groupName, parentGroupName: groupName };
 		}),
-		unresolvedTargetTracks,
-		audioClipTargetValidation: { ...validation, ...targets },
-		sampleRefValidation: { ...validation, ...samples },
-		noMissingSampleFiles: samples.missingSampleFileCount === 0,
-		noStaleSampleRefs: samples.staleSampleRefCount === 0,
-		noAsdFilesWritten: samples.asdFilesReferencedCount === 0,
-		warnings: [
-			...new Set(deferredCues.map(({ reason }) => reason)),
-			...warnOfStemsWithoutClip(stemsWithoutClip),
-		],
+	} satisfies Partial<CompileReport>;
+}
+
+function describeClipsLeftOut({ clipFileRefs, skippedClips, failedClips }: PlacedAudioClips) {
+	const injectionFailures = failedClips.filter(({ reason }) => reason === "arranger_automation_missing");
+	return {
+		skippedClipCount: skippedClips.length,
+		skippedClips,
+		failedClipCount: failedClips.length,
+		failedClips,
+		attemptedInjectionCount: clipFileRefs.length + injectionFailures.length,
+		injectionFailureReasons: injectionFailures.map(({ stemId, reason, targetTrack = null }) => {
+			return { stemId, reason, targetTrack };
+		}),
+		unresolvedTargetTracks: failedClips.filter(isWithoutTarget),
+	} satisfies Partial<CompileReport>;
+}
+
+/** Whether every clip lies on a track that its role may use. */
+function describeTargets({ skippedClips, failedClips }: PlacedAudioClips, reviewRequiredInputCount: number) {
+	const heldBack = skippedClips.filter(({ reason }) => reason === "skipped_review_required_assignment");
+	const mismatches = failedClips.filter(({ reason }) => reason === "failed_clip_target_track_mismatch");
+	return {
+		skippedReviewRequiredCount: reviewRequiredInputCount + heldBack.length,
+		blockedClipCount: failedClips.length,
+		clipsOnGroupTracks: 0,
+		unknownRoleAutoAssignedCount: 0,
+		fake127TimelineDetected: false,
+		fake128SpacingDetected: false,
+		audioClipTargetsMatchLanePlan: mismatches.length === 0,
+		audioClipTargetsAreGoldChildAudioTracks: failedClips.filter(isWithoutTarget).length === mismatches.length,
+	};
+}
+
+function isWithoutTarget({ reason }: FailedAudioClip): boolean {
+	return reason.startsWith("failed_clip_target");
+}
+
+function countSamples(
+	{ skippedClips, failedClips }: PlacedAudioClips,
+	{ staleReferenceFileRefs, usedAsdFiles }: ReturnType<typeof inspectSamples>,
+) {
+	const ignored = skippedClips.filter(({ reason }) => reason === "asd_ignored");
+	return {
+		staleSampleRefCount: staleReferenceFileRefs.length,
+		asdFilesReferencedCount: ignored.length + usedAsdFiles.length,
+		missingSampleFileCount: failedClips.filter(({ reason }) => reason === "audio_file_not_found").length,
 	};
 }
 

@@ -8,7 +8,7 @@ import {
 	describeLanes,
 	describeMeter,
 	describeTempo,
-} from "../automation/automationOutcome.ts";
+} from "../automation/automationFindings.ts";
 import { buildAutomationPlan } from "../automation/automationPlan.ts";
 import { planMeterAutomation } from "../automation/meterAutomation.ts";
 import { buildStemFaderMutePlan } from "../automation/stemFaderMutePlan.ts";
