@@ -81,7 +81,7 @@ test.each([
 	["4/4", "1/4", ["0 up", "1 down", "2 down", "3 down", "4 up"]],
 	["4/4", "1/8", ["0 up", "0.5 eighth", "1 down", "1.5 eighth", "2 down"]],
 	["6/8", "1/8", ["0 up", "1.5 down", "3 up", "4.5 down", "6 up"]],
-	["7/8", "1/4", ["0 up", "0.5 down", "1 down", "1.5 down", "2 down"]],
+	["7/8", "1/8", ["0 up", "0.5 down", "1 down", "1.5 down", "2 down"]],
 ])("the click of a song in %s with %s", (meter, noteValue, clicks) => {
 	const click = { enabled: true, noteValue, sound: "", countIn: "1" };
 	expect(plan([{ meter, click }]).clicks.slice(0, 5)).toEqual(clicks);

@@ -18,7 +18,6 @@ interface PulseGrid {
 	barBeats: number;
 	pulseBeats: number;
 	pulsesPerBar: number;
-	isCompound: boolean;
 }
 
 interface CueSection {
@@ -61,7 +60,7 @@ export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGr
 	const isCompound = denominator === 8 && numerator % 3 === 0;
 	const barBeats = (numerator * 4) / denominator;
 	const pulseBeats = isCompound ? 1.5 : 4 / denominator;
-	return { barBeats, pulseBeats, pulsesPerBar: Math.max(1, Math.round(barBeats / pulseBeats)), isCompound };
+	return { barBeats, pulseBeats, pulsesPerBar: Math.max(1, Math.round(barBeats / pulseBeats)) };
 }
 
 /** Each section lies where its locator stands, and always on a click. */
@@ -91,8 +90,9 @@ export function planClickNotes(
 	endBeat: number,
 ): CueNote[] {
 	if (settings.click?.enabled === false) return [];
-	const { pulseBeats, pulsesPerBar, isCompound } = grid;
-	const hasEighths = settings.click?.noteValue === "1/8" && !isCompound;
+	const { pulseBeats, pulsesPerBar } = grid;
+	// Only a quarter has an eighth half-way.
+	const hasEighths = settings.click?.noteValue === "1/8" && pulseBeats === 1;
 	const click = (pitch: number, beat: number, velocity: number): CueNote[] =>
 		beat < endBeat - SAME_BEAT
 			? [{ pitch, beat: roundTo(3, beat), durationBeats: CLICK_BEATS, velocity }]
