@@ -81,7 +81,6 @@ export interface CompileOptions extends ReportedOptions {
 	midiControlPlan?: MidiControlPlan;
 	minMidiConfidence?: number;
 	sectionConfidenceThreshold?: number;
-	minTempoConfidence?: number;
 	/** In dB, on top of the faders of the song's stems. */
 	loudnessGainsBySongId?: Readonly<Record<string, number>> | null;
 }

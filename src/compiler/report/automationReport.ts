@@ -14,12 +14,7 @@ export interface AutomationReport {
 	removedReferenceAutomationEventCount: number;
 	remainingReferenceAutomationEventCount: number;
 
-	tempoAutomationWriteStatus:
-		| "not_attempted"
-		| "initial_only"
-		| "written"
-		| "skipped_low_confidence"
-		| "envelope_target_missing";
+	tempoAutomationWriteStatus: "not_attempted" | "initial_only" | "written" | "envelope_target_missing";
 	insertedTempoAutomationEventCount: number;
 	tempoAutomationFromPlanCount: number;
 	skippedTempoAutomationEvents: { beat: number; bpm: number; confidence: number }[];
@@ -68,7 +63,6 @@ export interface AutomationReport {
 	insertedTrackVolumeAutomationEnvelopeCount?: number;
 	insertedTrackMuteAutomationEnvelopeCount?: number;
 	trackMuteAutomationWriteStatus?: string;
-	trackVolumeMuteAutomationError?: string;
 }
 
 interface AutomationValidation {

@@ -34,8 +34,6 @@ export interface LocatorReport {
 	skippedLowConfidenceMeterChanges?: { songId: string; meter: string; confidence: number }[];
 	tempoWriteStatus?: "not_attempted" | "written_initial_tempo" | "deferred_per_song_tempo";
 	tempoAutomationDeferred?: boolean;
-	/** Only when the set has no place for locators. */
-	expandedSelfClosingLocatorsCount?: number;
 }
 
 export const noLocators: Readonly<LocatorReport> = {
