@@ -62,7 +62,7 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 			pipe.on<{ targetInfo: Target }>("Target.targetCreated", ({ targetInfo }) => {
 				if (targetInfo.type === "page") resolve(targetInfo.targetId);
 			});
-			pipe.send("Target.setDiscoverTargets", { discover: true }).catch(() => {});
+			ignoreFailure(pipe.send("Target.setDiscoverTargets", { discover: true }));
 		});
 		pipe.on<Target>("Target.targetDestroyed", (target) => {
 			// On macOS a browser stays after its last window.
