@@ -1,5 +1,6 @@
 import { closeSync, openSync, readSync, statSync } from "node:fs";
 import { extname } from "node:path";
+import { clamp } from "../core/clamp.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import {
 	ACID_BODY_BYTES,
@@ -140,7 +141,7 @@ function readHead(file: number, windowBytes: number, record: HeaderMetadata): Bu
 
 function clampWindow(windowBytes = 0): number {
 	if (!(windowBytes > 0 && Number.isFinite(windowBytes))) return DEFAULT_HEADER_WINDOW_BYTES;
-	return Math.min(MAX_HEADER_WINDOW_BYTES, Math.max(MIN_HEADER_WINDOW_BYTES, Math.trunc(windowBytes)));
+	return clamp(Math.trunc(windowBytes), MIN_HEADER_WINDOW_BYTES, MAX_HEADER_WINDOW_BYTES);
 }
 
 export function parseWavHeaderBuffer(buffer: Buffer): WavHeader | null {

@@ -253,6 +253,8 @@ test.each<[string, string, string[]]>([
 	],
 	["a misspelled stem", "Fire/Fire_Kick, Fire/Fire_LV, Fire/Fier_Bass", ["Fire"]],
 	["shortened titles", "1. Wildfire/WF Kick, 1. Wildfire/WF LV, 1.5 Solo/Kick", ["Wildfire", "Solo"]],
+	["umlauts that a Mac has split", "Übermut/Kick, Übermut/LV".normalize("NFD"), ["Übermut"]],
+	["timecode by its hour", "X/Home LTC-0100, X/Home Kick, X/Home LV, X/Sky Kick, X/Sky LV", ["Home", "Sky"]],
 	["other languages", "Home/Basse, Home/Voix, Mer/Basse, Mer/Voix, Sky/Basse", ["Home", "Mer", "Sky"]],
 	["a stem before its song", "X/Kick (Home), X/LV (Home), X/Kick (Sky), X/LV (Sky)", ["Home", "Sky"]],
 	[
@@ -270,7 +272,9 @@ test("top-level files of an archive take its name", () => {
 	const extractRoot = "C:\\Show\\GigLoom\\tmp\\zip-imports\\zip_1_ab";
 	const paths = [`${extractRoot}\\Kick.wav`, `${extractRoot}\\Bass.wav`];
 	const archives = [{ zipPath: "C:\\Downloads\\03 Night Drive (Stems).zip", extractRoot }];
-	expect(runImportPipeline(paths, new Map(), { archives }).songs).toMatchObject([{ title: "Night Drive" }]);
+	expect(runImportPipeline(paths, new Map(), { archives }).songs).toMatchObject([
+		{ title: "Night Drive", stems: [{ originalFileName: "Bass.wav" }, { originalFileName: "Kick.wav" }] },
+	]);
 	expect(runImportPipeline(paths).songs).toMatchObject([{ title: "Unbekannter Song" }]);
 });
 

@@ -1,14 +1,10 @@
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
+import type { KnownSong } from "../core/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/stemModel.ts";
 import { hashString, isAudioFile } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
-import {
-	createKnownSongsIndex,
-	type KnownSong,
-	type KnownSongEntry,
-	matchKnownSong,
-} from "./knownSongsMatcher.ts";
+import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./knownSongsMatcher.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songArrangement.ts";
 import {
 	buildSongGroupKey,
@@ -17,7 +13,7 @@ import {
 	TECHNICAL_SONG,
 	UNKNOWN_SONG,
 } from "./songDetector.ts";
-import type { ImportedArchive } from "./songFolders.ts";
+import { fileNameOf, type ImportedArchive } from "./songFolders.ts";
 import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songGrouping.ts";
 
 export interface ImportedStem extends StemModel, ArrangementDescription {
@@ -128,7 +124,7 @@ function nameStem(
 	facts: Partial<AudioMetadata>,
 	knownIndex: readonly KnownSongEntry[],
 ) {
-	const originalFileName = filePath.slice(filePath.lastIndexOf("/") + 1);
+	const originalFileName = fileNameOf(filePath);
 	const { role } = info;
 	const isTechnical = role.stemCategory === "technical";
 	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);

@@ -1,3 +1,4 @@
+import { clamp } from "../core/clamp.ts";
 import type { ImportedStem } from "./importPipeline.ts";
 
 export interface ImportRowsPage<Row> {
@@ -36,7 +37,7 @@ function hasWarning({ reviewStatus, audioQuality }: ImportedStem): boolean {
 export function paginateImportRows<Row>(rows: readonly Row[], page = 1, pageSize = 100): ImportRowsPage<Row> {
 	const size = Math.max(1, pageSize);
 	const totalPages = Math.max(1, Math.ceil(rows.length / size));
-	const shown = Math.min(Math.max(1, page), totalPages);
+	const shown = clamp(page, 1, totalPages);
 	const start = (shown - 1) * size;
 	const end = Math.min(start + size, rows.length);
 	return {

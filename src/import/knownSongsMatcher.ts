@@ -1,14 +1,6 @@
+import type { KnownSong } from "../core/projectModel.ts";
 import { normalizeText } from "../core/text.ts";
 import { wordList } from "./stemTaxonomy.ts";
-
-export interface KnownSong {
-	id?: string;
-	title: string;
-	aliases?: string[];
-	order?: number | null;
-	artist?: string | null;
-	notes?: string | null;
-}
 
 export interface KnownSongEntry extends Required<KnownSong> {
 	normalizedTitle: string;

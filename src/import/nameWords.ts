@@ -30,6 +30,7 @@ const FACTS = [
 	new RegExp(`[([]${TEMPO}[)\\]]`, "g"),
 	new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu"),
 	new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu"),
+	new RegExp(`(?<=(?:ltc|smpte|timecode)[\\s_-]*)${apart("[\\d-]{4,}")}`, "giu"),
 	new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu"),
 	new RegExp(
 		apart("(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
@@ -48,7 +49,9 @@ const FACTS = [
 
 /** Takes the name of an audio file, an archive or a folder apart. */
 export function readWords(name: string): NameWords {
-	const stem = isAudioFile(name) || /\.zip$/i.test(name) ? name.slice(0, name.lastIndexOf(".")) : name;
+	// Disks of Macs split umlauts.
+	const whole = name.normalize("NFC");
+	const stem = isAudioFile(whole) || /\.zip$/i.test(whole) ? whole.slice(0, whole.lastIndexOf(".")) : whole;
 	const isCompact = !/\s/.test(stem.trim());
 	let text = isCompact ? stem.replace(blankOf(stem), " ") : stem;
 	for (const fact of FACTS) {

@@ -1,7 +1,7 @@
 import { normalizeText } from "../core/text.ts";
 import { groupBy } from "./groupBy.ts";
 import { writeTitle } from "./nameWords.ts";
-import { type ImportedArchive, type SongFolder, slashed, songFolderFinder } from "./songFolders.ts";
+import { fileNameOf, type ImportedArchive, type SongFolder, songFolderFinder } from "./songFolders.ts";
 import { type SongTitle, writeTitles } from "./songTitles.ts";
 import { keyOf, labelOf, readStemName, type StemName, titleKey } from "./stemNames.ts";
 import {
@@ -47,7 +47,7 @@ export function detectSongs(
 ): SongInfo[] {
 	const folderOf = songFolderFinder(archives);
 	const stems = filePaths.map((path): Stem => {
-		const name = readStemName(slashed(path).split("/").at(-1) ?? "");
+		const name = readStemName(fileNameOf(path));
 		return { ...name, folder: folderOf(path), song: null };
 	});
 	const folders = groupBy(stems, (stem) => stem.folder.path);

@@ -26,15 +26,21 @@ const PLACES = [
 	/\/zip-imports(?:\/[^/]+)?$/,
 ];
 
-export function slashed(path: string): string {
-	return path.replaceAll("\\", "/");
+/** Only Windows separates with "\\"; elsewhere it is a character of names. */
+function slashed(path: string): string {
+	return /^(?:[a-z]:)?\\/i.test(path) ? path.replaceAll("\\", "/") : path;
+}
+
+export function fileNameOf(path: string): string {
+	const slashes = slashed(path);
+	return slashes.slice(slashes.lastIndexOf("/") + 1);
 }
 
 /** Gives every file's folder; files of the same song folder share the record's `path`. */
 export function songFolderFinder(archives: readonly ImportedArchive[]): (filePath: string) => SongFolder {
 	const roots = archives.map(({ zipPath, extractRoot }) => ({
 		root: `${slashed(extractRoot)}/`,
-		name: slashed(zipPath).split("/").at(-1) ?? "",
+		name: fileNameOf(zipPath),
 	}));
 	const found = new Map<string, SongFolder>();
 
