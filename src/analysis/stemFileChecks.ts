@@ -2,6 +2,7 @@ import type { RecordInput } from "../core/records.ts";
 import type { StemModel } from "../core/stemModel.ts";
 import type { ValidationSettings } from "../core/validationSettings.ts";
 import type { AudioQuality } from "../import/fileRecords.ts";
+import { UNKNOWN_SONG } from "../import/songDetector.ts";
 import { addIssue, type Findings, note, report } from "./stemFindings.ts";
 
 /** A stem as it comes to the validation: any members of its record, and what a reader of files may add. */
@@ -95,7 +96,7 @@ function judgeReadability(facts: StemFacts, settings: ValidationSettings, findin
 
 	const reviewStatus = stem.reviewStatus?.toLowerCase();
 	const isLeftOut = reviewStatus === "ignored" || ["Ignore", "Misc"].includes(slot) || isTechnical;
-	const buildRelevant = !isLeftOut && !["", "Unbekannter Song"].includes((stem.songName ?? "").trim());
+	const buildRelevant = !isLeftOut && !["", UNKNOWN_SONG].includes((stem.songName ?? "").trim());
 	const isRequired =
 		settings.requireReadableFiles &&
 		buildRelevant &&

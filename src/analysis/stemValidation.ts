@@ -7,6 +7,7 @@ import {
 } from "../core/validationSettings.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { type ArrangedSong, isSkeletonBuildableSong } from "../import/songArrangement.ts";
+import { UNKNOWN_SONG } from "../import/songDetector.ts";
 import { checkSongStems, type StemSongResult } from "./songStemChecks.ts";
 import {
 	checkStemFile,
@@ -87,8 +88,6 @@ export interface StemIssueGroup {
 	examples: string[];
 	suggestedAction: string;
 }
-
-const UNKNOWN_SONG = "Unbekannter Song";
 
 /** Judges a project's stems file by file and song by song. */
 export function buildStemValidationReport({

@@ -4,6 +4,7 @@ import { errorMessage } from "../core/errorMessage.ts";
 import { resolveWritePath } from "../core/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
 import { createOpenSets, type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
+import { GOLD_GROUPS } from "../live-set/setIntegrity.ts";
 import { countTag, findTagBlock, readAttrInt, readAttrValue } from "../live-set/tagBlocks.ts";
 import { parseTrackId, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
 import { listSetLocators } from "../templates/setLocators.ts";
@@ -75,20 +76,6 @@ interface ClipTemplates {
 	audioClipTemplate: string | null;
 	midiClipTemplate: string | null;
 }
-
-const GOLD_GROUP_NAMES = new Set([
-	"BACKINGTRACKS + VI",
-	"DRUMS",
-	"INSTRUMENTAL",
-	"BACKGROUND VOCALS",
-	"BASS",
-	"LEAD VOCAL",
-	"LISTEN ONLY",
-	"SOUNDCHECK",
-	"11 CLICK",
-	"12 CUE",
-	"8 LTC TIMECODE",
-]);
 
 const ANALYSIS_FILE = "reference-session-analysis.json";
 
@@ -206,7 +193,7 @@ function analyzeTracks(tracks: readonly TrackEntry[]): AnalysedTrack[] {
 			parentName: nameById.get(trackGroupId) ?? null,
 			childrenNames: named.flatMap((child) => (child.trackGroupId === id && child.name ? [child.name] : [])),
 			color: readAttrInt(xml, "Color") ?? -1,
-			isGoldRequired: GOLD_GROUP_NAMES.has(name ?? ""),
+			isGoldRequired: GOLD_GROUPS.includes(name ?? ""),
 			rawXmlStart: start,
 			rawXmlEnd: end,
 			hasDeviceChain: xml.includes("<DeviceChain>"),

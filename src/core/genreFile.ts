@@ -1,3 +1,4 @@
+import { clamp } from "./clamp.ts";
 import { isRecord } from "./isRecord.ts";
 
 type Range = [low: number, high: number];
@@ -86,7 +87,7 @@ const STRENGTHS: readonly unknown[] = ["weak", "moderate", "strong", "dominant"]
 
 /** What a show aims at for a genre with these finished masters. */
 export function liveLoudnessTarget(integratedLufs: number): number {
-	return Math.min(Math.max(integratedLufs, LOUDNESS_TARGET_LIVE_MIN), LOUDNESS_TARGET_LIVE_MAX);
+	return clamp(integratedLufs, LOUDNESS_TARGET_LIVE_MIN, LOUDNESS_TARGET_LIVE_MAX);
 }
 
 /** Throws at the first fault: the library serves every genre or none. */

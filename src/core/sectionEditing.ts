@@ -1,3 +1,4 @@
+import { clamp } from "./clamp.ts";
 import { baseLabel } from "./sectionGrid.ts";
 
 /** One section of a song. */
@@ -221,10 +222,6 @@ export function snapToBar(seconds: number, bpm: number | null, meterBeats: numbe
 
 function snap(seconds: number, step: number | null): number {
 	return Math.max(0, step ? Math.round(seconds / step) * step : seconds) || 0;
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-	return Math.min(highest, Math.max(lowest, value));
 }
 
 function toMilliseconds(seconds: number): number {

@@ -7,7 +7,7 @@ import { collectTopLevelTracks, type TrackType } from "./tracks.ts";
 /** The playback profile whose layout the reference set has. */
 export const GOLD_PROFILE = "TIRMO_QX_PRE08_GOLD";
 
-const GOLD_REQUIRED_TRACKS = [
+export const GOLD_GROUPS: readonly string[] = [
 	"BACKINGTRACKS + VI",
 	"DRUMS",
 	"INSTRUMENTAL",
@@ -19,13 +19,10 @@ const GOLD_REQUIRED_TRACKS = [
 	"11 CLICK",
 	"12 CUE",
 	"8 LTC TIMECODE",
-	"CLICK",
-	"Guide +GUIDE",
-	"Drums 1",
-	"Inst 1",
-	"BV 1",
-	"Bass 1",
-	"LV 1",
+];
+const GOLD_REQUIRED_TRACKS = [
+	...GOLD_GROUPS,
+	...["CLICK", "Guide +GUIDE", "Drums 1", "Inst 1", "BV 1", "Bass 1", "LV 1"],
 ];
 const GOLD_GROUP_COUNT = 13;
 

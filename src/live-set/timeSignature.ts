@@ -1,3 +1,5 @@
+import { clamp } from "../core/clamp.ts";
+
 export interface TimeSignature {
 	numerator: number;
 	denominator: number;
@@ -17,7 +19,7 @@ export function parseTimeSignature(text: string): TimeSignature | undefined {
 /** Live's number of a time signature: 99 numerators for each denominator. */
 export function encodeLiveTimeSignature(numerator: number, denominator: number): number {
 	const known = DENOMINATORS.includes(denominator) ? denominator : 4;
-	const beats = Math.min(Math.max(Math.trunc(numerator) || 4, 1), NUMERATORS);
+	const beats = clamp(Math.trunc(numerator) || 4, 1, NUMERATORS);
 	return DENOMINATORS.indexOf(known) * NUMERATORS + beats - 1;
 }
 

@@ -8,6 +8,7 @@ import {
 	receiveMessageOnPort,
 	Worker,
 } from "node:worker_threads";
+import { errorMessage } from "../core/errorMessage.ts";
 import { applicationRoot } from "./applicationRoot.ts";
 
 /**
@@ -145,7 +146,7 @@ export function answerItems<Item, Result>(work: (item: Item) => Result | Promise
 			try {
 				answer({ done: { index, result: await work(item) } });
 			} catch (error) {
-				answer({ error: error instanceof Error ? error.message : String(error) });
+				answer({ error: errorMessage(error) });
 			}
 		});
 		// A sleeping caller hears of a thread's end only through the thread itself.

@@ -40,49 +40,85 @@ export function buildTemplateCompatibilityReport(
 	manifest: unknown,
 	{ appVersion, templateProfile, templateRoutingConfig, expectedAbletonVersion }: CompatibilityContext,
 ): TemplateCompatibilityReport {
-	const schemaVersion = manifestText(manifest, "manifestSchemaVersion");
-	const appRange = manifestText(manifest, "compatibleGigLoomVersions") || rangeFromBounds(manifest);
-	const profileIds = manifestList(manifest, "compatibleTemplateProfileIds")
-		.map((id) => String(id ?? "").trim())
-		.filter((id) => id !== "");
-	const profileRange = manifestText(manifest, "compatibleTemplateProfileVersions");
-	const templateVersion = manifestText(manifest, "templateVersion");
-	const expectedVersion = (templateRoutingConfig?.profileVersion ?? templateProfile.version).trim();
-	const liveVersion = manifestText(manifest, "abletonTargetVersion");
+	const schema = checkManifestSchemaVersion(manifest);
+	const application = checkGigLoomVersionCompatibility(manifest, appVersion);
+	const profile = checkTemplateProfileCompatibility(manifest, templateProfile);
+	const template = checkTemplateVersionCompatibility(manifest, templateRoutingConfig, templateProfile);
+	const live = checkAbletonVersionCompatibility(manifest, expectedAbletonVersion);
+	const issues = [schema, application, profile, template, live].flatMap((check) => check.issues);
 	const migrationNotes = manifestList(manifest, "migrationNotes");
-
-	const issues = [
-		schemaFault(schemaVersion),
-		appFault(appVersion, appRange),
-		profileIdFault(templateProfile.id, profileIds),
-		profileVersionFault(templateProfile.version, profileRange),
-		templateVersionFault(templateVersion, expectedVersion),
-		liveVersionFault(liveVersion, expectedAbletonVersion),
-		migrationNotes.length > 0 &&
-			warning(
-				"manifest_migration_recommended",
-				"Manifest enthält Migration Notes. Prüfung/Update empfohlen.",
-				{ details: { migrationNotes } },
-			),
-	]
-		.filter((fault) => fault !== undefined && fault !== false)
-		.map(manifestIssue);
-
+	if (migrationNotes.length > 0) {
+		const message = "Manifest enthält Migration Notes. Prüfung/Update empfohlen.";
+		issues.push(
+			manifestIssue(warning("manifest_migration_recommended", message, { details: { migrationNotes } })),
+		);
+	}
 	return {
 		status: findingStatus(issues),
-		manifestSchemaVersion: schemaVersion || null,
-		expectedSchemaVersion: TEMPLATE_MANIFEST_SCHEMA_VERSION,
-		gigLoomVersion: appVersion,
-		compatibleGigLoomVersions: appRange || null,
-		templateProfileId: templateProfile.id,
-		templateProfileVersion: templateProfile.version,
-		compatibleTemplateProfileIds: profileIds,
-		compatibleTemplateProfileVersions: profileRange || null,
-		templateVersion: templateVersion || null,
-		expectedTemplateVersion: expectedVersion || null,
-		abletonTargetVersion: liveVersion || null,
-		expectedAbletonVersion,
+		...schema,
+		...application,
+		...profile,
+		...template,
+		...live,
 		issues,
+	};
+}
+
+export function checkManifestSchemaVersion(manifest: unknown) {
+	const actual = manifestText(manifest, "manifestSchemaVersion");
+	return {
+		manifestSchemaVersion: actual || null,
+		expectedSchemaVersion: TEMPLATE_MANIFEST_SCHEMA_VERSION,
+		issues: issuesOf(schemaFault(actual)),
+	};
+}
+
+export function checkGigLoomVersionCompatibility(
+	manifest: unknown,
+	gigLoomVersion = DEFAULT_GIG_LOOM_VERSION,
+) {
+	const range = manifestText(manifest, "compatibleGigLoomVersions") || rangeFromBounds(manifest);
+	return {
+		gigLoomVersion,
+		compatibleGigLoomVersions: range || null,
+		issues: issuesOf(appFault(gigLoomVersion, range)),
+	};
+}
+
+export function checkTemplateProfileCompatibility(manifest: unknown, { id, version }: TemplateProfile) {
+	const profileIds = manifestList(manifest, "compatibleTemplateProfileIds")
+		.map((profileId) => String(profileId ?? "").trim())
+		.filter((profileId) => profileId !== "");
+	const range = manifestText(manifest, "compatibleTemplateProfileVersions");
+	return {
+		templateProfileId: id,
+		templateProfileVersion: version,
+		compatibleTemplateProfileIds: profileIds,
+		compatibleTemplateProfileVersions: range || null,
+		issues: issuesOf(profileIdFault(id, profileIds), profileVersionFault(version, range)),
+	};
+}
+
+export function checkTemplateVersionCompatibility(
+	manifest: unknown,
+	templateRoutingConfig: TemplateRoutingConfig | null,
+	templateProfile: TemplateProfile,
+) {
+	const actual = manifestText(manifest, "templateVersion");
+	const expected = (templateRoutingConfig?.profileVersion ?? templateProfile.version).trim();
+	return {
+		templateVersion: actual || null,
+		expectedTemplateVersion: expected || null,
+		issues: issuesOf(templateVersionFault(actual, expected)),
+	};
+}
+
+export function checkAbletonVersionCompatibility(manifest: unknown, expectedAbletonVersion = "12") {
+	const actual = manifestText(manifest, "abletonTargetVersion");
+	return {
+		abletonTargetVersion: actual || null,
+		expectedAbletonVersion,
+		issues: issuesOf(liveVersionFault(actual, expectedAbletonVersion)),
 	};
 }
 
@@ -94,6 +130,10 @@ function rangeFromBounds(manifest: unknown): string {
 }
 
 type Fault = ManifestFinding | undefined;
+
+function issuesOf(...faults: Fault[]): Issue[] {
+	return faults.filter((fault) => fault !== undefined).map(manifestIssue);
+}
 
 function schemaFault(actual: string): Fault {
 	const expected = TEMPLATE_MANIFEST_SCHEMA_VERSION;

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { readAlsXml } from "../live-set/setFile.ts";
+import { GOLD_PROFILE } from "../live-set/setIntegrity.ts";
 import { countTag } from "../live-set/tagBlocks.ts";
 import {
 	collectTopLevelTracks,
@@ -20,7 +21,7 @@ export interface ReferenceProfile {
 	tracks: ReferenceTrack[];
 	/** Times in beats; null when the set has no number there. */
 	locators: { name: string | null; time: number | null }[];
-	referenceStructureName: "TIRMO_QX_PRE08_GOLD";
+	referenceStructureName: typeof GOLD_PROFILE;
 	supportedForBuild: {
 		trackStructure: boolean;
 		groupStructure: boolean;
@@ -57,7 +58,7 @@ export function analyzePlaybackReferenceAls(sourceAlsPath: string | null): Refer
 			name,
 			time: Number.isNaN(Number(time)) ? null : Number(time),
 		})),
-		referenceStructureName: "TIRMO_QX_PRE08_GOLD",
+		referenceStructureName: GOLD_PROFILE,
 		supportedForBuild: {
 			trackStructure: setText !== null,
 			groupStructure: groups.length > 0,

@@ -31,11 +31,12 @@ export function compareSemver(versionText: string, range: string): RangeCheck {
 	if (!version) return { ok: false, reason: "invalid_version" };
 	const tokens = range.match(/[<>=]+\s*\S*|\S+/g);
 	if (!tokens) return { ok: false, reason: "missing_range" };
-	const token = tokens.find((token) => !satisfies(version, token));
+	const token = tokens.find((token) => !compareVersionToToken(version, token));
 	return token === undefined ? { ok: true } : { ok: false, reason: "range_mismatch", token };
 }
 
-function satisfies(version: Version, token: string): boolean {
+/** Whether a version satisfies one comparison, such as ">=1.0.0". */
+export function compareVersionToToken(version: Version, token: string): boolean {
 	const [, operator = "", bound = ""] = /^([<>=]*)\s*(v?\d+\.\d+\.\d+)$/i.exec(token) ?? [];
 	const boundVersion = parseVersion(bound);
 	return boundVersion !== null && (comparisons.get(operator)?.(cmpVersion(version, boundVersion)) ?? false);

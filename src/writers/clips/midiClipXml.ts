@@ -1,3 +1,4 @@
+import { clamp } from "../../core/clamp.ts";
 import type { IdSource } from "../../live-set/ids.ts";
 import { findTagBlock } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
@@ -67,8 +68,4 @@ export function buildKeyTracksXml(notes: readonly PlannedMidiNote[]): string {
 			`<KeyTrack Id="${index}"><Notes>${events.join("")}</Notes><MidiKey Value="${liveNumber(key)}" /></KeyTrack>`,
 	);
 	return `<KeyTracks>${keyTracks.join("")}</KeyTracks>`;
-}
-
-function clamp(value: number, lowest: number, highest: number): number {
-	return Math.min(Math.max(value, lowest), highest);
 }
