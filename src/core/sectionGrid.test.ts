@@ -2,13 +2,15 @@ import { expect, test } from "vitest";
 import { mergeAndRenumberSections, meterBeatsForSong, quantizeSectionsToBarGrid } from "./sectionGrid.ts";
 
 test.each([
-	["6/8", 6],
+	["6/8", 3],
+	["7/8", 3.5],
 	[" 3 / 4 ", 3],
 	["0/4", 4],
+	["4/0", 4],
 	["4/4/4", 4],
 	[undefined, 4],
 	[5, 5],
-])("the bar of a song in %s has %i beats", (timeSignature, beats) => {
+])("the bar of a song in %s has %d beats", (timeSignature, beats) => {
 	expect(meterBeatsForSong({ timeSignature })).toBe(beats);
 });
 
@@ -40,6 +42,16 @@ test.each([
 	["a song end before the last start is ignored", [0, 64], 65, 60, "0-64 64-68", 0, 0],
 ])("%s", (_, starts, end, songEnd, expected, snapped, merged) => {
 	expect(quantized(starts, end, songEnd)).toEqual([expected, snapped, merged]);
+});
+
+test("in 7/8 every section can begin with a bar", () => {
+	const sections = ["audio_engine", "user"].map((source, index) => ({
+		name: "Verse",
+		startBeat: 3.4 + index * 7,
+		source,
+	}));
+	const { sections: placed } = quantizeSectionsToBarGrid(sections, { meterBeats: 3.5 });
+	expect(placed.map(({ startBeat }) => startBeat)).toEqual([3.5, 10.5]);
 });
 
 test("slivers are merged and repeated names numbered, unless the user edited the list", () => {

@@ -10,11 +10,12 @@ export interface GridSection {
 
 type Meter = string | number | null | undefined;
 
-/** Beats per bar: the numerator of the song's time signature. */
+/** Quarter-note beats per bar, which Live's timeline counts: 3 in 6/8, 3.5 in 7/8. */
 export function meterBeatsForSong(song: { timeSignature?: Meter; meter?: Meter; timeSig?: Meter }): number {
 	const meter = song.timeSignature ?? song.meter ?? song.timeSig;
-	const beats = typeof meter === "number" ? meter : /^\s*(\d{1,2})\s*\/\s*\d{1,2}\s*$/.exec(meter ?? "")?.[1];
-	return barLength(Number(beats));
+	if (typeof meter === "number") return barLength(Math.round(meter));
+	const [, numerator, denominator] = /^\s*(\d{1,2})\s*\/\s*(\d{1,2})\s*$/.exec(meter ?? "") ?? [];
+	return barLength((Number(numerator) * 4) / Number(denominator));
 }
 
 /**
@@ -26,12 +27,14 @@ export function quantizeSectionsToBarGrid<Section extends GridSection>(
 	options: { meterBeats?: number; songEndBeat?: number | null } = {},
 ) {
 	const meterBeats = barLength(options.meterBeats);
+	// Where a bar ends between two quarters, so does a beat.
+	const beat = [1, 0.5].find((length) => meterBeats % length === 0) ?? 0.25;
 	const sorted = sections
 		.filter((section) => Number.isFinite(section.startBeat))
 		.sort((a, b) => a.startBeat - b.startBeat);
 	const placed: PlacedSection<Section>[] = [];
 	for (const section of sorted) {
-		const unit = isHandSet(section) ? 1 : meterBeats;
+		const unit = isHandSet(section) ? beat : meterBeats;
 		const start = snap(section.startBeat, unit);
 		place(placed, { section, unit, start, reach: Math.max(start, section.endBeat ?? start) });
 	}
@@ -147,9 +150,8 @@ function isHandSet(section: GridSection): boolean {
 	return /user/i.test(section.source ?? "");
 }
 
-function barLength(meterBeats: number | undefined): number {
-	const beats = Math.round(meterBeats ?? 4);
-	return beats > 0 ? beats : 4;
+function barLength(meterBeats = 4): number {
+	return meterBeats > 0 && Number.isFinite(meterBeats) ? meterBeats : 4;
 }
 
 function snap(beat: number, unit: number): number {
