@@ -11,7 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { runLocalVerifyScan } from "../src/build/verifyScan.ts";
+import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
 import {

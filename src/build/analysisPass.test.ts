@@ -8,7 +8,7 @@ import { projectOf } from "../../test/stemRows.ts";
 import { createSongModel, type StemAssignment } from "../core/songModel.ts";
 import { createTelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";
-import { placeStemAssets } from "./stemAssetManager.ts";
+import { placeStemAssets } from "./project/stemAssetManager.ts";
 
 const root = mkdtempSync(join(tmpdir(), "gigloom-analysis-"));
 

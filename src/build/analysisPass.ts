@@ -10,8 +10,8 @@ import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stemDeepAna
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
+import type { StemAssetPlacement } from "./project/stemAssetManager.ts";
 import { planShow, type ShowPlans } from "./showPlans.ts";
-import type { StemAssetPlacement } from "./stemAssetManager.ts";
 
 /** What the build knows and plans of the show before it writes the set. */
 export interface BuildAnalysis extends ShowPlans {

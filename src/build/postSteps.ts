@@ -4,9 +4,9 @@ import { downgradeAlsFileToLive11 } from "../live-set/live11.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { CLICK_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { type CueClickResult, finalizeCueClick } from "../writers/cues/cueClickStep.ts";
-import { recordFinalSet } from "./buildFiles.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import type { ProjectArtifactsResult, StepOutcome } from "./projectArtifacts.ts";
+import { recordFinalSet } from "./records/buildFiles.ts";
 
 /**
  * Gives a new set its click and cues, and the form of Live 11 where the project is for that. A step that fails

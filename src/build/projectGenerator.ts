@@ -2,16 +2,16 @@ import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
-import { writeAbletonProjectSkeleton } from "./abletonProjectWriter.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";
-import { writeBuildFiles } from "./buildFiles.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
-import { copyM4LCorePackage } from "./m4lPackageWriter.ts";
-import { attachPlacementTargetsToSongs, nameCopiesInPlan } from "./plannedStems.ts";
+import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
+import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
+import { attachPlacementTargetsToSongs, nameCopiesInPlan } from "./project/plannedStems.ts";
+import { findProjectTemplate } from "./project/projectTemplate.ts";
+import { type LeftOutAsset, placeStemAssets } from "./project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
-import { buildSet, SET_BEGINS_PERCENT } from "./projectSet.ts";
-import { findProjectTemplate } from "./projectTemplate.ts";
-import { type LeftOutAsset, placeStemAssets } from "./stemAssetManager.ts";
+import { writeBuildFiles } from "./records/buildFiles.ts";
+import { buildSet, SET_BEGINS_PERCENT } from "./set/projectSet.ts";
 
 export interface ExportOptions {
 	/** In dB, for the songs that are to become louder or softer. */

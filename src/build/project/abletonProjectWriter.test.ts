@@ -1,0 +1,81 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
+import {
+	copyTemplateAlsIntoProject,
+	putSetInPlace,
+	writeAbletonProjectSkeleton,
+} from "./abletonProjectWriter.ts";
+
+let root = "";
+beforeEach(() => {
+	root = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+function file(name: string, content: string | Uint8Array): string {
+	writeFileSync(join(root, name), content);
+	return join(root, name);
+}
+
+test("an export goes into the project's folder, also when the project has a new name", () => {
+	const tour = join(root, "Tour");
+	expect(writeAbletonProjectSkeleton(root, "Tour")).toBe(tour);
+	expect(writeAbletonProjectSkeleton(tour, "Tour")).toBe(tour);
+	expect(writeAbletonProjectSkeleton(tour, "Encore")).toBe(join(tour, "Encore"));
+
+	writeFileSync(join(tour, "GigLoom", "project.gigloom.json"), "{}");
+	expect(writeAbletonProjectSkeleton(tour, "Tour 2027")).toBe(tour);
+	expect(existsSync(join(tour, "Ableton Project Info", "Project6_0.cfg"))).toBe(true);
+});
+
+test.each<[string, string | null, string]>([
+	["no template", null, "template_missing"],
+	["a file that is no set", "Show.als.bak", "template_invalid_extension"],
+	["a missing set", "Gone.als", "template_not_found"],
+	["a placeholder", "Mock.ALS", "template_placeholder_blocked"],
+])("%s gives no set", (_, name, status) => {
+	file("Show.als.bak", "");
+	file("Mock.ALS", "MOCK_ALS_PLACEHOLDER");
+	const result = copyTemplateAlsIntoProject(root, "Tour", name && join(root, name));
+	expect(result).toMatchObject({ hasAls: false, mode: "assisted_only", status, targetAlsPath: null });
+	expect(result.warning).toBeTruthy();
+	expect(readdirSync(root).sort()).toEqual(["Mock.ALS", "Show.als.bak"]);
+});
+
+test("the last export's set stays until the new one is finished, and is kept then", () => {
+	const template = file("Template.als", packAlsXml("<Ableton/>"));
+	const projectPath = writeAbletonProjectSkeleton(root, "AC/DC");
+	const exportSet = () => {
+		const { workingAlsPath, targetAlsPath } = copyTemplateAlsIntoProject(projectPath, "AC/DC", template);
+		if (!workingAlsPath || !targetAlsPath) throw new Error("There is no set.");
+		return { workingAlsPath, targetAlsPath };
+	};
+	const first = exportSet();
+	expect(readFileSync(first.workingAlsPath)).toEqual(readFileSync(template));
+	putSetInPlace(projectPath, first.workingAlsPath, first.targetAlsPath);
+	writeFileSync(first.targetAlsPath, "mixed in Live");
+
+	const second = exportSet();
+	expect(readFileSync(second.targetAlsPath, "utf8")).toBe("mixed in Live");
+	putSetInPlace(projectPath, second.workingAlsPath, second.targetAlsPath);
+	expect(readFileSync(second.targetAlsPath)).toEqual(readFileSync(template));
+	const [backup = "", ...others] = readdirSync(join(projectPath, "Backups"));
+	expect(others).toEqual([]);
+	expect(readFileSync(join(projectPath, "Backups", backup), "utf8")).toBe("mixed in Live");
+	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual(["AC_DC.als"]);
+});
+
+test("the project gets no device that lies outside it", () => {
+	const device = (path: string) =>
+		`<MxDeviceAudioEffect Id="1"><MxPatchRef Id="2"><Path Value="${path}" /></MxPatchRef></MxDeviceAudioEffect>`;
+	const own = device(`${root}/Own.amxd`);
+	const template = file(
+		"Template.als",
+		packAlsXml(`<Ableton>${own}${device("/elsewhere/Foreign.amxd")}</Ableton>`),
+	);
+	const { workingAlsPath } = copyTemplateAlsIntoProject(root, "Tour", template);
+	expect(readAlsXml(workingAlsPath ?? "")).toBe(`<Ableton>${own}</Ableton>`);
+});

@@ -1,0 +1,99 @@
+import { constants, copyFileSync, existsSync, readFileSync, renameSync } from "node:fs";
+import { basename, join, resolve } from "node:path";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { logger } from "../../core/logger.ts";
+import { safePathSegment } from "../../core/pathSegment.ts";
+import { createProjectFolder, layOutProjectFolder } from "../../import/projectFs.ts";
+import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
+import { existsInGigLoom } from "../../services/projectFiles.ts";
+import { writeFileSafely } from "../../services/safeFiles.ts";
+import { lookAtTemplateFile } from "../../templates/templateFile.ts";
+import { backUpSet } from "../../writers/setBackups.ts";
+
+export interface TemplateResult {
+	hasAls: boolean;
+	mode: "template_copy" | "assisted_only";
+	status:
+		| "template_missing"
+		| "template_invalid_extension"
+		| "template_not_found"
+		| "template_placeholder_blocked"
+		| "generated_with_template_copy";
+	/** The place of the finished set. */
+	targetAlsPath: string | null;
+	/** The file to work on until then: the set of the last export stays where it is. */
+	workingAlsPath: string | null;
+	/** Why there is no set. */
+	warning: string | null;
+}
+
+/** Lays out the project folder and gives its path. */
+export function writeAbletonProjectSkeleton(outputRoot: string, projectName: string): string {
+	if (!isProjectFolder(outputRoot, projectName)) return createProjectFolder(outputRoot, projectName).root;
+	const projectPath = resolve(outputRoot);
+	layOutProjectFolder(projectPath);
+	return projectPath;
+}
+
+/** A project that was renamed stays in its folder. */
+function isProjectFolder(path: string, projectName: string): boolean {
+	return (
+		basename(path).normalize() === safePathSegment(projectName) ||
+		existsInGigLoom(path, "project.gigloom.json")
+	);
+}
+
+/** Begins the project's set with a copy of the template; `putSetInPlace` ends the work on it. */
+export function copyTemplateAlsIntoProject(
+	projectPath: string,
+	projectName: string,
+	templatePath: string | null | undefined,
+): TemplateResult {
+	if (!templatePath) return refuse("template_missing", "Kein Ableton-Template gewählt.");
+	const { extensionOk, fileExists, placeholderDetected } = lookAtTemplateFile(templatePath);
+	if (!extensionOk) return refuse("template_invalid_extension", "Template-Datei ist keine .als.");
+	if (!fileExists) return refuse("template_not_found", "Template-Datei nicht gefunden.");
+	if (placeholderDetected) {
+		return refuse(
+			"template_placeholder_blocked",
+			"Template enthält MOCK_ALS_PLACEHOLDER und wird nicht als echte .als genutzt.",
+		);
+	}
+	const workingAlsPath = join(projectPath, ".export.als");
+	copyFileSync(templatePath, workingAlsPath, constants.COPYFILE_FICLONE);
+	removeForeignDevices(workingAlsPath, projectPath);
+	return {
+		hasAls: true,
+		mode: "template_copy",
+		status: "generated_with_template_copy",
+		targetAlsPath: join(projectPath, `${safePathSegment(projectName)}.als`),
+		workingAlsPath,
+		warning: null,
+	};
+}
+
+function refuse(status: TemplateResult["status"], warning: string): TemplateResult {
+	return {
+		hasAls: false,
+		mode: "assisted_only",
+		status,
+		targetAlsPath: null,
+		workingAlsPath: null,
+		warning,
+	};
+}
+
+function removeForeignDevices(alsPath: string, projectFolderPath: string): void {
+	try {
+		const { bytes, removedDevices } = sanitizeAlsBytes(readFileSync(alsPath), { projectFolderPath });
+		if (removedDevices.length > 0) writeFileSafely(alsPath, bytes);
+	} catch (error) {
+		logger.warn("The template could not be searched for foreign devices.", errorMessage(error));
+	}
+}
+
+/** Puts a finished set in the place of the last one, which goes to "Backups" with all that the user did to it. */
+export function putSetInPlace(projectPath: string, workingAlsPath: string, targetAlsPath: string): void {
+	if (existsSync(targetAlsPath)) backUpSet(projectPath, targetAlsPath);
+	renameSync(workingAlsPath, targetAlsPath);
+}

@@ -1,0 +1,33 @@
+import type { ProjectModel } from "../../core/projectModel.ts";
+import {
+	type BundledVerification,
+	getBundledDefaultTemplateAssetPath,
+	isBundledDefaultTemplatePath,
+	verifyBundledDefaultTemplate,
+} from "../../templates/bundledDefaultTemplate.ts";
+import { checkTemplateHealth, type TemplateHealthReport } from "../../templates/templateHealth.ts";
+
+/** The template set of a project. */
+export interface ProjectTemplate {
+	path: string | null;
+	source: "bundled_default" | "project_specific" | "assisted_only";
+	health: TemplateHealthReport & { bundledVerification?: BundledVerification };
+}
+
+/** Projects name the application's own set by a relative path, or not at all. */
+export function findProjectTemplate(project: ProjectModel): ProjectTemplate {
+	const { templateSource, templateSettings, defaultTemplateId: templateId } = project;
+	const { templatePath } = templateSettings;
+	const isBundled = templatePath
+		? isBundledDefaultTemplatePath(templatePath)
+		: templateSource === "bundled_default";
+	if (isBundled) {
+		const path = getBundledDefaultTemplateAssetPath();
+		const source = "bundled_default";
+		const health = checkTemplateHealth({ templatePath: path, templateSource: source, templateId });
+		return { path, source, health: { ...health, bundledVerification: verifyBundledDefaultTemplate() } };
+	}
+	const source = templatePath ? "project_specific" : "assisted_only";
+	const health = checkTemplateHealth({ templatePath, templateSource: source, templateId });
+	return { path: templatePath, source, health };
+}

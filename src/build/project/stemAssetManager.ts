@@ -1,0 +1,214 @@
+import { existsSync, mkdirSync } from "node:fs";
+import { basename, dirname, extname, join, parse, relative, resolve, sep } from "node:path";
+import { safePathSegment } from "../../core/pathSegment.ts";
+import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import { normalizeText } from "../../core/text.ts";
+import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { isIgnoredStem } from "../../import/songArrangement.ts";
+import { mapOnAllCoresSync } from "../../services/workers.ts";
+import type { CopiedAudio, StemCopyJob } from "./stemCopy.ts";
+
+/** What became of the show's stems on their way into the project folder. */
+export interface StemAssetPlacement {
+	/** Every stem that was not ignored, also those whose source could not be read. */
+	copiedAssets: PlacedAsset[];
+	skippedAssets: LeftOutAsset[];
+	missingSourceFiles: LeftOutAsset[];
+	renamedFiles: RenamedFile[];
+	/** The same as `renamedFiles`. */
+	conflicts: RenamedFile[];
+	/** By stem id. */
+	copies: ReadonlyMap<string, StemCopy>;
+}
+
+export interface StemCopy {
+	path: string;
+	/** From the project folder, with "/" on every system. */
+	relativePath: string;
+	audio: AudioMetadata;
+}
+
+interface Asset {
+	originalFileName: string;
+	sourcePath: string | null;
+	songId: string;
+	songName: string;
+	stemSlot: string;
+}
+
+export interface PlacedAsset extends Asset {
+	targetPath: string | null;
+	fileHash?: string | null;
+	targetGroup: string | null;
+	targetTrack: string | null;
+	status: "copied" | "missing_source";
+}
+
+export interface LeftOutAsset extends Asset {
+	reason: string;
+}
+
+export interface RenamedFile {
+	songId: string;
+	songName: string;
+	sourcePath: string;
+	preferredFileName: string;
+	resolvedFileName: string;
+	targetPath: string;
+}
+
+interface SongStem {
+	song: SongModel;
+	stem: StemAssignment;
+	songFolder: string;
+}
+
+interface PlacedStem extends SongStem {
+	targetPath: string;
+	preferredFileName: string;
+	/** Null where there is no copy. */
+	audio: CopiedAudio;
+}
+
+const STEMS_FOLDER = join("Samples", "Imported", "Stems");
+
+/**
+ * Copies the stems of every song into the project folder. A stem whose source cannot be read stays behind.
+ * Throws when a copy cannot be written.
+ */
+export function placeStemAssets(
+	projectRoot: string,
+	songs: readonly SongModel[] = [],
+	onProgress: (share: number) => void = () => {},
+): StemAssetPlacement {
+	const stems = songs.flatMap((song, index) => {
+		const songFolder = join(projectRoot, STEMS_FOLDER, nameSongFolder(song.name, index + 1));
+		// The stems that there are may have a folder by the plan; for others to come there is this one.
+		if (song.stemAssignments.length === 0) mkdirSync(songFolder, { recursive: true });
+		return song.stemAssignments.map((stem): SongStem => ({ song, stem, songFolder }));
+	});
+	const ignored = stems.filter(({ stem }) => isIgnoredStem(stem));
+	const wanted = stems.filter(({ stem }) => !isIgnoredStem(stem));
+	const placed = copyStems(projectRoot, wanted, onProgress);
+
+	const missingSourceFiles = placed
+		.filter(({ audio }) => !audio)
+		.map((placed) => {
+			const problem = existsSync(placed.stem.filePath) ? "nicht lesbar" : "fehlt";
+			return leaveOut(placed, `Quelldatei ${problem}`);
+		});
+	const renamedFiles = placed.flatMap(findRenaming);
+	return {
+		copiedAssets: placed.map(describePlacedAsset),
+		skippedAssets: ignored.map((stem) => leaveOut(stem, "Ignore-Stem übersprungen")),
+		missingSourceFiles,
+		renamedFiles,
+		conflicts: renamedFiles,
+		copies: new Map(placed.flatMap((stem) => describeCopy(projectRoot, stem))),
+	};
+}
+
+function nameSongFolder(songName: string, position: number): string {
+	return safePathSegment(`${String(position).padStart(2, "0")}_${sanitizeSongFolderName(songName)}`);
+}
+
+export function sanitizeSongFolderName(name: string): string {
+	const plain = name.replace(/[^\w\s-]/g, "").trim();
+	return plain.replace(/\s+/g, "_") || "Unknown_Song";
+}
+
+function copyStems(
+	projectRoot: string,
+	stems: readonly SongStem[],
+	onProgress: (share: number) => void,
+): PlacedStem[] {
+	const taken = new Set<string>();
+	const planned = stems.map((stem) => ({ ...stem, ...chooseTarget(projectRoot, stem, taken) }));
+	const jobs = planned.map(({ stem, targetPath }) => ({ source: stem.filePath, target: targetPath }));
+	let done = 0;
+	const copied = mapOnAllCoresSync<StemCopyJob, CopiedAudio>("stemCopy", jobs, () => {
+		done += 1;
+		onProgress(done / jobs.length);
+	});
+	return planned.map((stem, index) => ({ ...stem, audio: copied[index] ?? null }));
+}
+
+/** The plan says where a stem goes, as long as that is among the project's stems. */
+function chooseTarget(projectRoot: string, { stem, songFolder }: SongStem, taken: Set<string>) {
+	const planned = resolve(projectRoot, toRelativePath(stem.targetFilePath ?? ""));
+	const isAmongStems = planned.startsWith(resolve(projectRoot, STEMS_FOLDER) + sep);
+	const folder = isAmongStems ? dirname(planned) : songFolder;
+	const preferredFileName = isAmongStems
+		? basename(planned)
+		: sanitizeStemFileName(stem.originalFileName || basename(stem.filePath));
+	mkdirSync(folder, { recursive: true });
+	return { targetPath: ensureUniqueTargetPath(folder, preferredFileName, taken), preferredFileName };
+}
+
+function toRelativePath(path: string): string {
+	return path.replaceAll("\\", "/").replace(/^\/+/, "");
+}
+
+export function sanitizeStemFileName(fileName: string): string {
+	const { name, ext } = parse(fileName);
+	const plain = normalizeText(name).replace(/^\.+/, "").replace(/\s+/g, "_") || "stem";
+	return safePathSegment(plain + (ext.toLowerCase() || ".wav"));
+}
+
+/** A file that is there is never replaced, nor one that is on its way, which not every disk tells by case. */
+function ensureUniqueTargetPath(folder: string, preferredFileName: string, taken: Set<string>): string {
+	const extension = extname(preferredFileName);
+	const stem = basename(preferredFileName, extension);
+	const isTaken = (path: string) => taken.has(path.toLowerCase()) || existsSync(path);
+	let path = join(folder, preferredFileName);
+	for (let count = 1; isTaken(path); count += 1) path = join(folder, `${stem}__${count}${extension}`);
+	taken.add(path.toLowerCase());
+	return path;
+}
+
+function describeAsset({ song, stem }: SongStem): Asset {
+	return {
+		originalFileName: stem.originalFileName || basename(stem.filePath),
+		sourcePath: stem.filePath || null,
+		songId: song.id,
+		songName: song.name,
+		stemSlot: stem.assignedStemSlot ?? stem.detectedRole,
+	};
+}
+
+function leaveOut(stem: SongStem, reason: string): LeftOutAsset {
+	const asset = describeAsset(stem);
+	return { ...asset, reason: `${reason}: ${asset.originalFileName}` };
+}
+
+function describePlacedAsset(placed: PlacedStem): PlacedAsset {
+	const { stem, targetPath, audio } = placed;
+	return {
+		...describeAsset(placed),
+		targetPath: audio ? targetPath : null,
+		...(audio && { fileHash: stem.fileHash ?? null }),
+		targetGroup: stem.targetGroupName ?? null,
+		targetTrack: stem.targetTrackName ?? null,
+		status: audio ? "copied" : "missing_source",
+	};
+}
+
+function findRenaming({ song, stem, targetPath, preferredFileName, audio }: PlacedStem): RenamedFile[] {
+	const resolvedFileName = basename(targetPath);
+	if (!audio || resolvedFileName === preferredFileName) return [];
+	return [
+		{
+			songId: song.id,
+			songName: song.name,
+			sourcePath: stem.filePath,
+			preferredFileName,
+			resolvedFileName,
+			targetPath,
+		},
+	];
+}
+
+function describeCopy(projectRoot: string, { stem, targetPath, audio }: PlacedStem): [string, StemCopy][] {
+	const relativePath = relative(projectRoot, targetPath).split(sep).join("/");
+	return audio ? [[stem.id, { path: targetPath, relativePath, audio }]] : [];
+}

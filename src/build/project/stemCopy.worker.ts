@@ -1,0 +1,4 @@
+import { answerItems } from "../../services/workers.ts";
+import { copyStem } from "./stemCopy.ts";
+
+answerItems(copyStem);

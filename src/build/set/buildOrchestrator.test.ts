@@ -1,0 +1,193 @@
+import {
+	existsSync,
+	mkdirSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { planShow as analyseSongs } from "../../../test/plannedShow.ts";
+import { projectOf } from "../../../test/stemRows.ts";
+import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
+import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
+import { sha256 } from "../../services/digest.ts";
+import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
+import type { ExportProgressEvent } from "../exportProgress.ts";
+import { planShow } from "../showPlans.ts";
+import type { GoldFullBuildRequest } from "./buildStage.ts";
+import { runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
+
+const LAST_SET = "the last set, mixed in Live";
+const defaultAlsPath = getBundledDefaultTemplateAssetPath();
+let projectPath: string;
+let projectAlsPath: string;
+let events: ExportProgressEvent[];
+
+beforeEach(() => {
+	projectPath = mkdtempSync(join(tmpdir(), "gigloom-build-"));
+	projectAlsPath = join(projectPath, "Tour.als");
+	events = [];
+	writeFileSync(projectAlsPath, LAST_SET);
+});
+afterEach(() => rmSync(projectPath, { recursive: true }));
+
+/** Two short songs; the second one's drums are quieter. */
+function build(changes: Partial<GoldFullBuildRequest> = {}, lengths = [6, 8]) {
+	const songs = lengths.map((durationSeconds, index) => {
+		const relativePath = `Samples/Imported/Stems/${index + 1}/Drums.wav`;
+		const filePath = join(projectPath, relativePath);
+		mkdirSync(dirname(filePath), { recursive: true });
+		writeFileSync(filePath, "");
+		const drums = {
+			role: "drums",
+			volumeDb: -6 * index,
+			volumeDbSource: "manual",
+			filePath,
+			relativePath,
+		} as const;
+		return {
+			name: `Song ${index + 1}`,
+			bpm: 120 + index,
+			durationSeconds,
+			stems: durationSeconds > 0 ? [drums] : [],
+		};
+	});
+	const { songDeepAnalysis, stemDeepAnalysis } = analyseSongs(songs);
+	const workingAlsPath = join(projectPath, ".export.als");
+	writeFileSync(workingAlsPath, readFileSync(defaultAlsPath));
+	return runSimpleGoldBuild({
+		projectPath,
+		projectAlsPath,
+		workingAlsPath,
+		referenceAlsPath: null,
+		defaultAlsPath,
+		project: projectOf([]),
+		analysis: { songDeepAnalysis, stemDeepAnalysis, ...planShow(songDeepAnalysis, stemDeepAnalysis, {}) },
+		loudnessGainsBySongId: null,
+		ltcFps: null,
+		onProgress: (event) => events.push(event),
+		progressBasePercent: 12,
+		progressOrchestratorSpan: 84,
+		...changes,
+	});
+}
+
+function clipsOn(trackName: string): string[] {
+	const track = findTrackByName(collectTopLevelTracks(readAlsXml(projectAlsPath)), trackName, "AudioTrack");
+	return Array.from(findTagBlocks(track?.xml ?? "", "AudioClip"), ({ content }) => {
+		return `${readAttrValue(content, "CurrentStart")} ${readAttrValue(content, "RelativePath")}`;
+	});
+}
+
+/** The reference set with a text of one of its tracks replaced. */
+function changeReference(trackName: string, text: string, replacement: string): string {
+	const xml = readAlsXml(defaultAlsPath);
+	const track = findTrackByName(collectTopLevelTracks(xml), trackName, "AudioTrack");
+	if (!track?.xml.includes(text)) throw new Error(`"${trackName}" has no ${text}.`);
+	const path = join(projectPath, "reference.als");
+	const changed = track.xml.replaceAll(text, replacement);
+	writeFileSync(path, packAlsXml(xml.slice(0, track.start) + changed + xml.slice(track.end)));
+	return path;
+}
+
+test("the finished set takes the place of the last one, which stays in the backups", () => {
+	const { ok, alsWriteReport } = build();
+	expect({ ok, ...alsWriteReport }).toMatchObject({
+		ok: true,
+		status: "generated_needs_manual_verify",
+		failureCode: "failed_final_not_verified",
+		warnings: [],
+		blockers: [],
+	});
+	expect(clipsOn("Drums 1")).toEqual([
+		"4 Samples/Imported/Stems/1/Drums.wav",
+		"80 Samples/Imported/Stems/2/Drums.wav",
+	]);
+	expect(clipsOn("8 LTC TIMECODE")).toHaveLength(2);
+
+	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
+	expect(readFileSync(join(projectPath, "Backups", backup), "utf8")).toBe(LAST_SET);
+	expect(existsSync(join(projectPath, ".export.als"))).toBe(false);
+	expect(readJsonFromGigLoom(projectPath, "acceptance-matrix.json")).toMatchObject({
+		finalAlsPath: projectAlsPath,
+		finalAlsSha256: sha256(readFileSync(projectAlsPath)),
+		summary: { fail: 0 },
+	});
+});
+
+test("the progress bar moves on with every stage, and within a long one", () => {
+	build({
+		onProgress: (event) => {
+			events.push(event);
+			throw new Error("The window is gone.");
+		},
+	});
+	const percents = events.map(({ percent }) => percent);
+	expect(percents).toEqual(percents.toSorted((a, b) => a - b));
+	expect(events.filter(({ stage }) => stage === "ltc_timecode")).toEqual([
+		{ stage: "ltc_timecode", percent: 57, nextPercent: 74 },
+		{ stage: "ltc_timecode", percent: 65, nextPercent: 74 },
+	]);
+	expect(events.at(0)).toEqual({ stage: "analysis", percent: 12, nextPercent: 21 });
+	expect(events.at(-1)).toEqual({ stage: "automation", percent: 88, nextPercent: 96 });
+});
+
+test.each([
+	{
+		cause: "a song has no length",
+		make: () => build({}, [6, 0]),
+		failureCode: "failed_low_confidence_timeline",
+		blocker: /"Song 2"/,
+	},
+	{
+		cause: "the reference set is damaged",
+		make: () => {
+			const referenceAlsPath = join(projectPath, "reference.als");
+			writeFileSync(referenceAlsPath, Uint8Array.of(0x1f, 0x8b, 8));
+			return build({ referenceAlsPath });
+		},
+		failureCode: "failed_reference_analysis",
+		blocker: /Referenz-Set/,
+	},
+	{
+		cause: "no stem finds a track",
+		make: () => build({ referenceAlsPath: changeReference("Drums 1", "Drums 1", "Trommeln") }),
+		failureCode: "failed_mvp_audio_clip_write_count",
+		blocker: /Kein Stem/,
+	},
+])("when $cause, the build says so and the last set stays", ({ make, failureCode, blocker }) => {
+	const { ok, alsWriteReport } = make();
+	expect(ok).toBe(false);
+	expect(alsWriteReport).toMatchObject({ status: "failed", failureCode });
+	expect(alsWriteReport.blockers).toEqual([expect.stringMatching(blocker)]);
+	expect(alsWriteReport.blockers[0]).toContain(failureCode);
+	expect(readFileSync(projectAlsPath, "utf8")).toBe(LAST_SET);
+	expect(readdirSync(projectPath)).not.toContain(".export.als");
+});
+
+test.each([
+	["8 LTC TIMECODE", "8 LTC TIMECODE", /Der Timecode fehlt im Set/],
+	["Drums 1", "Volume>", /Lautstärken und Stummschaltungen von "Drums 1" fehlen/],
+])("a set whose track %s cannot be filled is finished with a warning", (track, text, warning) => {
+	const { ok, alsWriteReport } = build({
+		referenceAlsPath: changeReference(track, text, text.replace(/[\w ]+/, "Unknown")),
+	});
+	expect(ok).toBe(true);
+	expect(alsWriteReport.warnings).toEqual([expect.stringMatching(warning)]);
+});
+
+test("a project can do without timecode", () => {
+	const routing = createDefaultTemplateRoutingConfig();
+	const templateRoutingConfig = { ...routing, ltcConfig: { ...routing.ltcConfig, enabled: false } };
+	const { ok, alsWriteReport } = build({ project: { ...projectOf([]), templateRoutingConfig } });
+	expect({ ok, warnings: alsWriteReport.warnings }).toEqual({ ok: true, warnings: [] });
+	expect(clipsOn("8 LTC TIMECODE")).toEqual([]);
+	expect(events.map(({ stage }) => stage)).not.toContain("ltc_timecode");
+});

@@ -1,0 +1,71 @@
+import { rmSync } from "node:fs";
+import { createOpenSets } from "../../live-set/openSets.ts";
+import { startStep } from "../exportProgress.ts";
+import { putSetInPlace } from "../project/abletonProjectWriter.ts";
+import type { StageFailure } from "./buildFailure.ts";
+import { type BuildRun, finalize, type GoldFullBuildResult, recordStage, startRun } from "./buildRecords.ts";
+import type { BuildStage, GoldFullBuildRequest } from "./buildStage.ts";
+import { fileAnalysis } from "./stages/analysis.ts";
+import { buildAutomation } from "./stages/automation.ts";
+import { buildAudioClips, buildMidiClips } from "./stages/clips.ts";
+import { buildLocators } from "./stages/locators.ts";
+import { buildStructure } from "./stages/structure.ts";
+import { buildTimecode, shouldWriteLtc } from "./stages/timecode.ts";
+
+/** In their order, each with its usual share of the work. */
+const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = [
+	{ stage: "analysis", weight: 8, build: fileAnalysis },
+	{ stage: "structure_clean", weight: 5, build: buildStructure },
+	{ stage: "locators", weight: 6, build: buildLocators },
+	{ stage: "audio_clips", weight: 20, build: buildAudioClips },
+	{ stage: "ltc_timecode", weight: 15, build: buildTimecode },
+	{ stage: "midi_clips", weight: 12, build: buildMidiClips },
+	{ stage: "automation", weight: 7, build: buildAutomation },
+];
+
+/**
+ * Makes the show's set from the reference set, stage by stage, and puts it in the place of the last one.
+ * When a stage fails, the last one stays. Throws when a file cannot be written.
+ */
+export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildResult {
+	const { projectPath, projectAlsPath, workingAlsPath } = request;
+	const run = startRun(request);
+	try {
+		const failure = runStages(run);
+		if (!failure) putSetInPlace(projectPath, workingAlsPath, projectAlsPath);
+		return finalize(run, failure);
+	} finally {
+		rmSync(workingAlsPath, { force: true });
+	}
+}
+
+function runStages(run: BuildRun): StageFailure | null {
+	const { request } = run;
+	const sets = createOpenSets();
+	for (const [index, { stage, build }] of STAGES.entries()) {
+		const step = {
+			stage,
+			percent: percentBefore(index, request),
+			nextPercent: percentBefore(index + 1, request),
+		};
+		const isSwitchedOff = stage === "ltc_timecode" && !shouldWriteLtc(request.project);
+		const onStageProgress = isSwitchedOff ? () => {} : startStep(step, request.onProgress);
+		const outcome = build({ ...request, reference: run.reference, sets, onStageProgress });
+		recordStage(run, stage, outcome);
+		if (outcome.failureCode) return { stage, failureCode: outcome.failureCode };
+	}
+	return null;
+}
+
+/** Where the progress bar stands when this many stages are done. */
+function percentBefore(
+	stageCount: number,
+	{ progressBasePercent, progressOrchestratorSpan }: GoldFullBuildRequest,
+): number {
+	const share = sumWeights(STAGES.slice(0, stageCount)) / sumWeights(STAGES);
+	return Math.round(progressBasePercent + share * progressOrchestratorSpan);
+}
+
+function sumWeights(stages: readonly { weight: number }[]): number {
+	return stages.reduce((sum, { weight }) => sum + weight, 0);
+}

@@ -1,0 +1,81 @@
+import {
+	compileReferenceSession,
+	type ReferenceCompileResult,
+} from "../../compiler/referenceSessionCompiler.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import type { OpenSets } from "../../live-set/openSets.ts";
+import type { BuildAnalysis } from "../analysisPass.ts";
+import type { TellProgress } from "../exportProgress.ts";
+import type { StageCheck } from "./acceptanceMatrix.ts";
+import type { ReferenceIdentity } from "./setScans.ts";
+
+/** The stages run through; the user checks the finished set in Live. */
+export const BUILD_MODE = "full_with_dev_overrides";
+
+export interface GoldFullBuildRequest {
+	projectPath: string;
+	/** The place of the finished set. */
+	projectAlsPath: string;
+	/** The file that the stages work on until then. */
+	workingAlsPath: string;
+	referenceAlsPath: string | null;
+	/** Only compared with the set. */
+	defaultAlsPath: string;
+	project: ProjectModel;
+	analysis: BuildAnalysis;
+	/** In dB, on top of the faders of the song's stems. */
+	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
+	ltcFps: number | null;
+	onProgress: TellProgress;
+	/** The part of the export's progress bar that belongs to this build. */
+	progressBasePercent: number;
+	progressOrchestratorSpan: number;
+}
+
+/** One step on the way to the set: works on the set in progress and tells what came of it. */
+export type BuildStage = (build: StagedBuild) => StageOutcome;
+
+export interface StagedBuild extends GoldFullBuildRequest {
+	sets: OpenSets;
+	reference: ReferenceIdentity;
+	/** Takes the share of the stage's work that is done. */
+	onStageProgress: (share: number) => void;
+}
+
+export interface StageOutcome {
+	/** Plans and reports by their file names; null for one that a failed stage could not make. */
+	files: Record<string, object | null>;
+	checks?: StageCheck[];
+	/** For the stage history. */
+	summary: { status?: string; [detail: string]: unknown };
+	/** For the user. */
+	warnings?: string[];
+	/** Why there can be no set. */
+	failureCode?: string | null;
+}
+
+/** Every stage is given all that is known of the show, and takes what it needs. */
+export function compileStage(stage: string, build: StagedBuild): ReferenceCompileResult {
+	const { timelinePlan, laneAssignmentPlan, stemDeepAnalysis, ...plans } = build.analysis;
+	return compileReferenceSession({
+		...plans,
+		timeline: timelinePlan,
+		stage,
+		referenceAlsPath: build.referenceAlsPath,
+		projectAlsPath: build.workingAlsPath,
+		defaultAlsPath: build.defaultAlsPath,
+		options: {
+			projectName: build.project.name,
+			requestedBuildMode: BUILD_MODE,
+			allowUnverifiedLocatorWrite: true,
+			allowUnverifiedClipWrite: true,
+			allowUnverifiedMidiWrite: true,
+			allowUnverifiedAutomationWrite: true,
+			laneAssignmentPlan,
+			stemDeepAnalysis,
+			warpEnabled: build.project.buildSettings.warpEnabled === true,
+			loudnessGainsBySongId: build.loudnessGainsBySongId,
+		},
+		sets: build.sets,
+	});
+}

@@ -1,0 +1,77 @@
+import { existsSync } from "node:fs";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import type { BuildAnalysis } from "../analysisPass.ts";
+import type { TellProgress } from "../exportProgress.ts";
+import { copyTemplateAlsIntoProject } from "../project/abletonProjectWriter.ts";
+import type { ProjectTemplate } from "../project/projectTemplate.ts";
+import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
+import { type AlsWriteReport, createAlsWriteReport } from "../records/setWriteReport.ts";
+import { type GoldWriteReport, runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
+
+interface SetRequest {
+	projectPath: string;
+	project: ProjectModel;
+	template: ProjectTemplate;
+	analysis: BuildAnalysis;
+	telemetry: TelemetrySession;
+	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
+	ltcFps: number | null;
+	onProgress: TellProgress;
+}
+
+interface ProjectSet extends Omit<ProjectArtifactsResult, "projectPath"> {
+	alsWriteReport: GoldWriteReport | AlsWriteReport;
+}
+
+/** Where the progress bar stands when the work on the set begins. */
+export const SET_BEGINS_PERCENT = 12;
+const SET_SHARE_PERCENT = 84;
+
+/** Builds the project's set, if there is a template for it. */
+export function buildSet({ template, telemetry, ...request }: SetRequest): ProjectSet {
+	const { projectPath, project } = request;
+	const copy = copyTemplateAlsIntoProject(projectPath, project.name, template.path);
+	pushTelemetryEvent(telemetry, "template_result", { ...copy });
+	const { workingAlsPath, targetAlsPath } = copy;
+	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(copy.warning ?? copy.status);
+
+	const { ok, alsWriteReport } = runSimpleGoldBuild({
+		...request,
+		projectAlsPath: targetAlsPath,
+		workingAlsPath,
+		referenceAlsPath: project.buildSettings.referenceAlsPath ?? null,
+		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
+		progressBasePercent: SET_BEGINS_PERCENT,
+		progressOrchestratorSpan: SET_SHARE_PERCENT,
+	});
+	const hasAls = existsSync(targetAlsPath);
+	return {
+		alsWriteReport,
+		targetAlsPath: hasAls ? targetAlsPath : null,
+		hasAls,
+		buildMode: "experimental_als_write",
+		buildStatus: ok ? "generated_with_real_als" : "failed",
+		blockers: alsWriteReport.blockers,
+		warnings: alsWriteReport.warnings,
+	};
+}
+
+function describeMissingSet(reason: string): ProjectSet {
+	return {
+		alsWriteReport: createAlsWriteReport({
+			mode: "template_copy_only",
+			writerExpected: false,
+			writerInvoked: false,
+			writerSkippedReason: "writer_no_target_als",
+			blockers: [reason],
+		}),
+		targetAlsPath: null,
+		hasAls: false,
+		buildMode: "assisted_only",
+		buildStatus: "assisted_only",
+		blockers: [reason],
+		warnings: [],
+	};
+}

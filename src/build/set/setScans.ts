@@ -1,0 +1,61 @@
+import { readFileSync, statSync } from "node:fs";
+import { collectForbiddenDeviceUsage } from "../../compiler/structure.ts";
+import { readAlsXml } from "../../live-set/setFile.ts";
+import { collectTopLevelTracks, type TrackEntry } from "../../live-set/tracks.ts";
+import { sha256 } from "../../services/digest.ts";
+
+/** By which support tells whether a report and a set belong together. */
+export interface FileIdentity {
+	finalAlsPath: string;
+	finalAlsExists: boolean;
+	finalAlsSizeBytes: number;
+	finalAlsSha256: string | null;
+	finalAlsLastModified: string | null;
+}
+
+export function getFileIdentity(path: string): FileIdentity {
+	const file = statSync(path, { throwIfNoEntry: false });
+	return {
+		finalAlsPath: path,
+		finalAlsExists: file !== undefined,
+		finalAlsSizeBytes: file?.size ?? 0,
+		finalAlsSha256: file ? sha256(readFileSync(path)) : null,
+		finalAlsLastModified: file?.mtime.toISOString() ?? null,
+	};
+}
+
+export interface ReferenceIdentity {
+	sourceReferenceAlsPath: string | null;
+	sourceReferenceAlsSha256: string | null;
+}
+
+export function getReferenceIdentity(path: string | null): ReferenceIdentity {
+	const sourceReferenceAlsSha256 = path === null ? null : getFileIdentity(path).finalAlsSha256;
+	return { sourceReferenceAlsPath: path, sourceReferenceAlsSha256 };
+}
+
+/** Reads a written set back from the disk and looks for devices that a show must not depend on. */
+export function scanForbiddenDevicesInAls(path: string) {
+	const tracks = readTracks(path);
+	const { remainingDeviceCount, remainingDeviceTags, tracksWithRemainingDevices } =
+		collectForbiddenDeviceUsage(tracks ?? []);
+	return {
+		finalAlsForbiddenDeviceScanPerformed: tracks !== null,
+		finalAlsForbiddenDeviceTagCounts: remainingDeviceTags,
+		finalAlsTracksWithForbiddenDevices: tracksWithRemainingDevices.map(({ trackName, tags }) => ({
+			trackName: trackName ?? "(unknown)",
+			tags: Object.fromEntries(tags.map(({ tag, count }) => [tag, count])),
+			total: tags.reduce((sum, { count }) => sum + count, 0),
+		})),
+		finalAlsRemainingDeviceCount: remainingDeviceCount,
+		finalAlsForbiddenDeviceCount: remainingDeviceCount,
+	};
+}
+
+function readTracks(path: string): TrackEntry[] | null {
+	try {
+		return collectTopLevelTracks(readAlsXml(path));
+	} catch {
+		return null;
+	}
+}
