@@ -1,0 +1,41 @@
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { createProjectModel } from "../core/projectModel.ts";
+import { createSongModel } from "../core/songModel.ts";
+import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
+import { existsInGigLoom } from "../services/projectFiles.ts";
+import { runPostSteps } from "./postSteps.ts";
+import { generateProjectArtifacts } from "./projectGenerator.ts";
+import { runLocalVerifyScan } from "./records/verifyScan.ts";
+
+let folder: string;
+beforeEach(() => {
+	folder = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test("a project whose template is gone gets everything but a set", () => {
+	const song = createSongModel({ name: "Home", bpm: 120, durationSeconds: 60 });
+	const project = createProjectModel({
+		name: "Tour",
+		templateSettings: { templatePath: join(folder, "gone.als"), templateName: "Mine" },
+		setlist: { id: "setlist", name: "Tour", songs: [song], order: [] },
+	});
+	const built = generateProjectArtifacts(folder, project, buildPlanFromProject(project), {
+		loudnessGainsBySongId: null,
+		ltcFps: null,
+		useAudioEngine: false,
+		onProgress: () => {
+			throw new Error("The window is gone.");
+		},
+	});
+	const projectPath = join(folder, "Tour");
+	expect(built).toMatchObject({ projectPath, targetAlsPath: null, buildStatus: "assisted_only" });
+	expect(built.blockers).toEqual(["Template-Datei nicht gefunden."]);
+	expect(runPostSteps(built, project, () => {})).toBe(built);
+	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual([]);
+	expect(existsInGigLoom(projectPath, "lane-assignment-plan.json")).toBe(true);
+	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual([]);
+});
