@@ -307,6 +307,15 @@ test("the result counts, describes and leaves out", () => {
 	]);
 });
 
+test("a title has no key", () => {
+	const keyOf = (path: string) => runImportPipeline([path]).stems[0]?.detectedKey;
+	expect(["Haus Am See/Kick.wav", "Haus Am See Am/Kick.wav", "X/Here I Am Kick.wav"].map(keyOf)).toEqual([
+		null,
+		"Am",
+		null,
+	]);
+});
+
 test("known songs give their titles to the stems that name them", () => {
 	const knownSongs = [{ title: "Sky" }, { title: "Copper Sky", aliases: ["Kupfer"] }];
 	const paths = ["X/Copper Sky Drums.wav", "X/Kupfer Bass.wav"];

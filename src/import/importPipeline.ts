@@ -130,7 +130,7 @@ function nameStem(
 	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);
 	const needsReview = !known && info.songName === UNKNOWN_SONG && role.role === "Misc";
 	const stem = createStemModel({
-		...scanFile(filePath, originalFileName, info.folder, facts),
+		...scanFile(filePath, originalFileName, info, facts),
 		detectedRole: role.role,
 		assignedStemSlot: role.role,
 		songName: known?.song.title ?? info.songName,
@@ -149,11 +149,17 @@ function nameStem(
 }
 
 /** What is known of the file itself. */
-function scanFile(filePath: string, originalFileName: string, folder: string, facts: Partial<AudioMetadata>) {
+function scanFile(
+	filePath: string,
+	originalFileName: string,
+	{ title, folder }: SongInfo,
+	facts: Partial<AudioMetadata>,
+) {
 	const quality = facts.audioQuality;
-	const songFolder = folder.slice(folder.lastIndexOf("/") + 1);
-	const bpm = facts.bpmHint ?? detectBpmFromText(originalFileName) ?? detectBpmFromText(songFolder);
-	const key = facts.keyHint ?? detectKeyFromText(originalFileName) ?? detectKeyFromText(songFolder);
+	// "Haus Am See" is in no key.
+	const [label, songFolder] = [originalFileName, fileNameOf(folder)].map((name) => name.replace(title, ""));
+	const bpm = facts.bpmHint ?? detectBpmFromText(label) ?? detectBpmFromText(songFolder);
+	const key = facts.keyHint ?? detectKeyFromText(label) ?? detectKeyFromText(songFolder);
 	return {
 		originalFileName,
 		filePath,
