@@ -1,5 +1,6 @@
 """Measures audio files: analyze_audio.py --files FILE… [--deep-sections] [--roles ROLE…]"""
 
+import json
 import multiprocessing
 import os
 import sys
@@ -36,8 +37,11 @@ def analyse():
 
 
 def result_of(future):
+    """A number that JSON has no word for fails its own file, not all of them."""
     try:
-        return future.result()
+        result = future.result()
+        json.dumps(result, allow_nan=False)
+        return result
     except Exception as error:
         return {"ok": False, "error": str(error)}
 

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { generateLtcWav } from "../src/writers/timecode/ltcAudio.ts";
+import { wavFile } from "./audioFiles.ts";
 import { chord, click, noise, type Pattern, play, rockBeat, sine, Tape, waltzBeat } from "./makeAudio.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));
@@ -51,6 +52,12 @@ describe("analysis", () => {
 		["slow", "master", play(new Tape(45, 48000), withBeat(rockBeat, inMinor), { bpm: 79 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
 		["changing", "master", changing],
+		["drums alone", "", play(new Tape(30), [waltzBeat], { bpm: 104, beatsPerBar: 3 })],
+		[
+			"even beat",
+			"",
+			play(new Tape(30), [[{ sound: sine(60), beats: [0, 1, 2, 3], lengthBeats: 0.1 }]], { bpm: 90 }),
+		],
 		["noise", "fx", new Tape(10).add(noise(0.1))],
 		["silence", "fx", new Tape(5)],
 	];
@@ -58,8 +65,10 @@ describe("analysis", () => {
 
 	beforeAll(() => {
 		const paths = files.map(([name, , tape]) => save(`${name}.wav`, tape.toWav()));
+		const otherBytes = wavFile({ encoding: 3, bitDepth: 32, data: Buffer.alloc(400_000, 0x7e) });
 		paths.push(save("broken.wav", Buffer.from("no audio")), pathOf("missing.wav"));
-		const roles = [...files.map(([, role]) => role), "", ""];
+		paths.push(save("no floats.wav", otherBytes));
+		const roles = paths.map((_, index) => files[index]?.[1] ?? "");
 		const reply = engine("analyze_audio.py", ["--files", ...paths, "--roles", ...roles]);
 		expect(reply).toMatchObject({ ok: true, version: 1 });
 		expect(Object.keys(reply.results)).toEqual(paths);
@@ -74,6 +83,8 @@ describe("analysis", () => {
 		["slow", 79, 0.1],
 		["waltz", 99, 0.1],
 		["changing", 120, 0.1],
+		["drums alone", 104, 0.1],
+		["even beat", 90, 0.1],
 	])("measures the tempo of %s", (name, bpm, tolerance) => {
 		const error = Math.abs(Number(resultOf(name)?.tempoBpm) - bpm);
 		expect(error).toBeLessThan(tolerance);
@@ -103,6 +114,7 @@ describe("analysis", () => {
 			timeSignatureNumerator: 3,
 			timeSignatureDenominator: 4,
 		});
+		expect(resultOf("even beat")).not.toHaveProperty("timeSignatureNumerator");
 	});
 
 	it("finds the bars where the music changes", () => {
@@ -118,7 +130,7 @@ describe("analysis", () => {
 			expect.not.arrayContaining(["tempoBpm", "keyEstimate", "timeSignatureNumerator"]),
 		);
 		expect(resultOf("silence")).toEqual({ ok: true, durationSeconds: 5 });
-		for (const name of ["broken", "missing"]) {
+		for (const name of ["broken", "missing", "no floats"]) {
 			expect(resultOf(name)).toEqual({ ok: false, error: expect.stringContaining(`${name}.wav`) });
 		}
 	});

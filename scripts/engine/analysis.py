@@ -16,6 +16,8 @@ from .structure import measure_sections
 
 # Below it there is no music to speak of, only a sound.
 SHORTEST_MUSIC_SECONDS = 2
+# 60 dB above full scale; what reaches further are other bytes, read as floating-point samples.
+HIGHEST_PEAK = 1000
 # What is played for the band alone says nothing about the song's key or sections, and must not decide them.
 REFERENCE_ROLES = ("cue", "guide", "ltc", "timecode")
 
@@ -62,7 +64,7 @@ def listen(path):
             mono = channels.mean(axis=0)
             for picture in pictures:
                 picture.feed(mono)
-    if frames == 0:
+    if frames == 0 or peak > HIGHEST_PEAK:
         raise ValueError(f"{path} holds no audio.")
     return Sound(frames / rate, peak, meter.result(), *pictures)
 

@@ -6,6 +6,8 @@ import numpy as np
 
 FASTEST_COUNT_BPM = 210
 STEADY_SECONDS = 0.008
+# From 500 Hz to 5 kHz, where a click cuts through the music; drums lie below, hi-hats above.
+CLICK_BANDS = range(16, 34)
 # Chords that ring until the next one may be as steady as a count.
 LONGEST_CLICK_SECONDS = 0.2
 
@@ -15,7 +17,7 @@ class Click:
     bpm: float
     # The share of the pulses that lie on the line.
     steadiness: float
-    # Nothing but short sounds without a break, and a different one for each bar.
+    # Nothing but short, piercing sounds without a break, and a different one for each bar.
     is_unmistakable: bool
 
 
@@ -53,7 +55,9 @@ def measure_click(peaks, peaks_per_second, levels, levels_per_second):
         if steady.sum() < max(4, 0.8 * len(pulses)):
             return None
 
-    sounds = tell_sounds_apart(levels, (pulses / peaks_per_second * levels_per_second).astype(int))
+    starts = (pulses / peaks_per_second * levels_per_second).astype(int)
+    spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
+    sounds = tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
     bpm = 60 * peaks_per_second / beat
     ends = np.minimum(pulses + round(LONGEST_CLICK_SECONDS * peaks_per_second), len(peaks) - 1)
     is_unmistakable = (
@@ -61,6 +65,7 @@ def measure_click(peaks, peaks_per_second, levels, levels_per_second):
         and steady.all()
         and (np.diff(counts) == 1).all()
         and np.median(peaks[ends]) < 0.01 * peaks.max()
+        and np.isin(spectra.argmax(axis=1), CLICK_BANDS).all()
         and any(len(places_apart(sounds, counts, beats)[0]) == 1 for beats in range(3, 8))
     )
     return Click(bpm / parts_of_beat(sounds, counts, bpm), float(steady.mean()), bool(is_unmistakable))
@@ -75,9 +80,8 @@ def find_pulses(peaks, per_second):
     return leaps[np.diff(leaps, prepend=-quiet) >= quiet]
 
 
-def tell_sounds_apart(levels, starts):
-    """Numbers the different sounds of the pulses in the order in which they are first heard."""
-    heard = [10 * np.log10(levels[start : start + 5].mean(axis=0) + 1e-6 * levels.max()) for start in starts]
+def tell_sounds_apart(heard):
+    """Numbers the different sounds, given in decibels by band, in the order in which they are first heard."""
     known = []
     sounds = []
     for sound in heard:

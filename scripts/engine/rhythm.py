@@ -121,7 +121,9 @@ def find_meter(likeness, beat):
     third, half, two_thirds = likeness_after(np.array([1 / 3, 1 / 2, 2 / 3]) * beat, likeness)
     if third + two_thirds > 2 * half:
         return None, 0  # A shuffle in 4/4 and a true 12/8 sound the same.
-    distances = np.arange(1, 25)
+    distances = np.arange(1, min(25, len(likeness) / beat))
+    if len(distances) < 2 * max(METERS):
+        return None, 0
     after = likeness_after(distances * beat, likeness)
     contrasts = {
         beats: after[distances % beats == 0].mean() - after[distances % beats != 0].mean() for beats in METERS
@@ -132,8 +134,9 @@ def find_meter(likeness, beat):
 
 
 def likeness_after(frames, likeness):
-    """Forgives a rhythm that is a little early or late; 0 beyond the end."""
-    return np.interp(frames, np.arange(len(likeness)), maximum_filter1d(likeness, 5), right=0)
+    """Forgives a rhythm that is a little early or late, or falls between two frames; 0 beyond the end."""
+    forgiving = maximum_filter1d(uniform_filter1d(likeness, 3), 5)
+    return np.interp(frames, np.arange(len(likeness)), forgiving, right=0)
 
 
 def percussive_share(levels):
