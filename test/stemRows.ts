@@ -1,6 +1,6 @@
-import type { AudioEngineFileResult } from "../src/analysis/engineRecords.ts";
-import { applyAudioAnalysisToStemDeep } from "../src/analysis/engineResults.ts";
-import type { StemDeepAnalysis, StemDeepRow } from "../src/analysis/stemDeepAnalyzer.ts";
+import type { AudioEngineFileResult } from "../src/analysis/engine/engineRecords.ts";
+import { applyAudioAnalysisToStemDeep } from "../src/analysis/stems/engineResults.ts";
+import type { StemDeepAnalysis, StemDeepRow } from "../src/analysis/stems/stemDeepAnalyzer.ts";
 import { createProjectModel, type ProjectModel } from "../src/core/projectModel.ts";
 import type { SongModel } from "../src/core/songModel.ts";
 

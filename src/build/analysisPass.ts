@@ -1,12 +1,12 @@
-import { getResolvedAudioScriptPath, runAudioEngineSync } from "../analysis/audioEngineSubprocess.ts";
+import { getResolvedAudioScriptPath, runAudioEngineSync } from "../analysis/engine/audioEngineSubprocess.ts";
+import { mergeAudioSectionsIntoSongDeep } from "../analysis/songs/engineSections.ts";
+import { analyzeSongDeep, type SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import {
 	applyAudioAnalysisToStemDeep,
 	type DeepAnalysisGroup,
 	planDeepAnalysisGroups,
-} from "../analysis/engineResults.ts";
-import { mergeAudioSectionsIntoSongDeep } from "../analysis/engineSections.ts";
-import { analyzeSongDeep, type SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
-import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+} from "../analysis/stems/engineResults.ts";
+import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";

@@ -1,4 +1,4 @@
-import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
+import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";

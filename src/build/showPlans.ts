@@ -5,9 +5,9 @@ import {
 	type MeterPlan,
 	type SessionAnalysisSummary,
 	type TempoPlan,
-} from "../analysis/sessionAnalysisBuilder.ts";
-import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
-import type { StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+} from "../analysis/songs/sessionAnalysisBuilder.ts";
+import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
+import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import type { BuildSettings } from "../core/projectModel.ts";
 import { buildGoldLaneAssignmentPlan, type LaneAssignmentPlan } from "../planning/laneAssignment.ts";
 import { buildGoldLocatorPlan, type LocatorPlan } from "../planning/locatorPlan.ts";

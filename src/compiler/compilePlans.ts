@@ -1,6 +1,6 @@
-import type { MeterPlan, TempoPlan } from "../analysis/sessionAnalysisBuilder.ts";
-import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
-import type { StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+import type { MeterPlan, TempoPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
+import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
+import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { isRecord } from "../core/isRecord.ts";
 import type { LaneAssignmentPlan } from "../planning/laneAssignment.ts";
 import type { LocatorPlan } from "../planning/locatorPlan.ts";

@@ -1,6 +1,6 @@
-import type { MeterPlan, TempoPlan } from "../analysis/sessionAnalysisBuilder.ts";
-import type { SongDeepAnalysis } from "../analysis/songDeepAnalyzer.ts";
-import type { StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+import type { MeterPlan, TempoPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
+import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
+import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import type { SetText } from "../live-set/openSets.ts";
 import type { FinalAlsIntegrity } from "../live-set/setIntegrity.ts";
 import type { LaneAssignmentPlan } from "../planning/laneAssignment.ts";

@@ -1,4 +1,4 @@
-import type { AudioEngineProbe, AudioOut } from "../analysis/engineRecords.ts";
+import type { AudioEngineProbe, AudioOut } from "../analysis/engine/engineRecords.ts";
 import type { ExportProgressEvent } from "../build/exportProgress.ts";
 import type { ProjectArtifactsResult, StepOutcome } from "../build/projectArtifacts.ts";
 import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";

@@ -1,5 +1,5 @@
 import { dirname, resolve } from "node:path";
-import { buildLoudnessPlan } from "../analysis/loudnessNormalizer.ts";
+import { buildLoudnessPlan } from "../analysis/mix/loudnessNormalizer.ts";
 import type { TellProgress } from "../build/exportProgress.ts";
 import type { StepOutcome } from "../build/projectArtifacts.ts";
 import type { AppSettings } from "../core/appSettings.ts";

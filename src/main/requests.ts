@@ -1,7 +1,7 @@
 import { isAbsolute } from "node:path";
-import { probeAudioEngine, runAudioEngine } from "../analysis/audioEngineSubprocess.ts";
-import { applyAudioAnalysisToStemDeep } from "../analysis/engineResults.ts";
-import type { StemDeepAnalysis } from "../analysis/stemDeepAnalyzer.ts";
+import { probeAudioEngine, runAudioEngine } from "../analysis/engine/audioEngineSubprocess.ts";
+import { applyAudioAnalysisToStemDeep } from "../analysis/stems/engineResults.ts";
+import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { generateAcceptanceReport } from "../build/records/acceptanceReport.ts";
 import { generateDiagnosticBundle } from "../build/records/diagnosticBundle.ts";
 import { runAndWriteProjectVerifyScan } from "../build/records/verifyScan.ts";

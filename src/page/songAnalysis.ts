@@ -1,4 +1,4 @@
-import type { AudioEngineFileResult, AudioOut } from "../analysis/engineRecords.ts";
+import type { AudioEngineFileResult, AudioOut } from "../analysis/engine/engineRecords.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import { applySongAnalysis } from "../planning/setlist/analysedSong.ts";
 import type { SetlistSong, SetlistStem } from "../planning/setlist/setlistSong.ts";

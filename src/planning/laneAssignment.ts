@@ -1,6 +1,6 @@
-import { lanePriorityTier } from "../analysis/lanePriority.ts";
-import { roundTo } from "../analysis/numbers.ts";
-import type { SkippedStem, StemDeepRow } from "../analysis/stemDeepAnalyzer.ts";
+import { lanePriorityTier } from "../analysis/stems/lanePriority.ts";
+import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
+import { roundTo } from "../core/numbers.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { isWarped, type LaneGroup, ROLE_LANES } from "./roleLanes.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";

@@ -1,5 +1,5 @@
-import { roundTo } from "../analysis/numbers.ts";
-import type { DeepSection, SongDeepRow } from "../analysis/songDeepAnalyzer.ts";
+import type { DeepSection, SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
+import { roundTo } from "../core/numbers.ts";
 import { sectionOption } from "../core/sectionFlags.ts";
 import type { AbleSetOptions } from "../core/songModel.ts";
 import { formatSectionLocator, formatSongLocator, formatStopLocator } from "../live-set/ableSetNotation.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { buildMeterPlan } from "../analysis/sessionAnalysisBuilder.ts";
-import { analyzeSongDeep } from "../analysis/songDeepAnalyzer.ts";
+import { buildMeterPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
+import { analyzeSongDeep } from "../analysis/songs/songDeepAnalyzer.ts";
 import { createProjectModel } from "../core/projectModel.ts";
 import { createSongModel, type SongModel } from "../core/songModel.ts";
 import { groupBy } from "../import/groupBy.ts";

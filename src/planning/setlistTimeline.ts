@@ -1,6 +1,6 @@
-import { roundTo } from "../analysis/numbers.ts";
-import type { SongMeterEntry } from "../analysis/sessionAnalysisBuilder.ts";
-import type { SongDeepRow } from "../analysis/songDeepAnalyzer.ts";
+import type { SongMeterEntry } from "../analysis/songs/sessionAnalysisBuilder.ts";
+import type { SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
+import { roundTo } from "../core/numbers.ts";
 import { parseTimeSignature } from "../live-set/timeSignature.ts";
 
 export const DEFAULT_TIMELINE_GAP_BARS = 16;

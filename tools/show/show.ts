@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { runAudioEngine } from "../../src/analysis/audioEngineSubprocess.ts";
+import { runAudioEngine } from "../../src/analysis/engine/audioEngineSubprocess.ts";
 import type { TellProgress } from "../../src/build/exportProgress.ts";
 import { runPostSteps } from "../../src/build/postSteps.ts";
 import type { ProjectArtifactsResult } from "../../src/build/projectArtifacts.ts";

@@ -1,4 +1,4 @@
-import type { TempoPlan } from "../../analysis/sessionAnalysisBuilder.ts";
+import type { TempoPlan } from "../../analysis/songs/sessionAnalysisBuilder.ts";
 import type { AutomationReport } from "../report/automationReport.ts";
 import type { MeterAutomation } from "./meterAutomation.ts";
 import type { StemFaderMutePlan, TrackAutomation } from "./stemFaderMutePlan.ts";

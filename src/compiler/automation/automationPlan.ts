@@ -1,4 +1,4 @@
-import type { TempoPlan } from "../../analysis/sessionAnalysisBuilder.ts";
+import type { TempoPlan } from "../../analysis/songs/sessionAnalysisBuilder.ts";
 import type { TrackAutomation } from "./stemFaderMutePlan.ts";
 
 /** What the set's parameters do during the show. Written into the project for support. */

@@ -1,4 +1,4 @@
-import type { MeterPlan } from "../../analysis/sessionAnalysisBuilder.ts";
+import type { MeterPlan } from "../../analysis/songs/sessionAnalysisBuilder.ts";
 import { encodeLiveTimeSignature, parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { TimelinePlan, TimelineSong } from "../../planning/setlistTimeline.ts";
 import {

@@ -1,5 +1,5 @@
-import { roundTo } from "../../analysis/numbers.ts";
-import type { StemDeepRow } from "../../analysis/stemDeepAnalyzer.ts";
+import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import type { LaneAssignment } from "../../planning/laneAssignment.ts";
 import { TIMECODE_GROUP } from "../../planning/roleLanes.ts";

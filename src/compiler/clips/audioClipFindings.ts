@@ -1,4 +1,4 @@
-import type { StemDeepRow } from "../../analysis/stemDeepAnalyzer.ts";
+import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { isWarped } from "../../planning/roleLanes.ts";

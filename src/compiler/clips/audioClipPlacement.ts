@@ -1,5 +1,5 @@
 import { existsSync, statSync } from "node:fs";
-import type { StemDeepRow } from "../../analysis/stemDeepAnalyzer.ts";
+import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import type { IdSource } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";
 import { readAttrInt } from "../../live-set/tagBlocks.ts";

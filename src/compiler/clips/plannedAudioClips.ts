@@ -1,4 +1,4 @@
-import type { StemDeepAnalysis } from "../../analysis/stemDeepAnalyzer.ts";
+import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import type { LaneAssignment, LaneAssignmentPlan } from "../../planning/laneAssignment.ts";
 
 /** One stem as it should play in the set. */

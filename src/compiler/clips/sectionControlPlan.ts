@@ -1,5 +1,5 @@
-import { roundTo } from "../../analysis/numbers.ts";
-import type { SongDeepRow } from "../../analysis/songDeepAnalyzer.ts";
+import type { SongDeepRow } from "../../analysis/songs/songDeepAnalyzer.ts";
+import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../../live-set/ableSetNotation.ts";
 import type { LocatorPlan, PlannedLocator } from "../../planning/locatorPlan.ts";

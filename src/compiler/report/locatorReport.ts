@@ -1,4 +1,4 @@
-import type { MeterPlan, TempoPlan } from "../../analysis/sessionAnalysisBuilder.ts";
+import type { MeterPlan, TempoPlan } from "../../analysis/songs/sessionAnalysisBuilder.ts";
 import type { GeneratedLocator } from "../arrangementLocators.ts";
 
 /** What was done to locators, tempo and time signature. */

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
-import type { StemRole } from "../../analysis/stemRoles.ts";
+import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";

@@ -1,6 +1,6 @@
-import { numberOr, roundTo } from "../../analysis/numbers.ts";
 import { computeAbsoluteSongBeats } from "../../core/beats.ts";
 import type { Issue } from "../../core/issues.ts";
+import { numberOr, roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/projectModel.ts";
 import type { SongModel, SongSection } from "../../core/songModel.ts";
 import { createBlocker, createWarning, findIssues } from "./planIssues.ts";

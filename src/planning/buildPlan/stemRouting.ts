@@ -1,5 +1,5 @@
-import { lanePriorityTier } from "../../analysis/lanePriority.ts";
-import { classifyRole, type StemRole } from "../../analysis/stemRoles.ts";
+import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
+import { classifyRole, type StemRole } from "../../analysis/stems/stemRoles.ts";
 import type { Issue } from "../../core/issues.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { StemAssignment } from "../../core/songModel.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AudioEngineFileResult } from "../../analysis/engineRecords.ts";
+import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
 import { createSetlistSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { stemsToAnalyse } from "./songsToAnalyse.ts";

@@ -1,9 +1,9 @@
+import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import {
 	type AggregatorOptions,
 	aggregateSong,
 	type SongAnalysisVerdict,
-} from "../../analysis/audioResultAggregator.ts";
-import type { AudioEngineFileResult } from "../../analysis/engineRecords.ts";
+} from "../../analysis/songs/audioResultAggregator.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";

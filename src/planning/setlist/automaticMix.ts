@@ -1,6 +1,6 @@
-import { lanePriorityTier } from "../../analysis/lanePriority.ts";
-import { type MeasuredStem, proposeStemLevels } from "../../analysis/stemLevels.ts";
-import { classifyRole } from "../../analysis/stemRoles.ts";
+import { type MeasuredStem, proposeStemLevels } from "../../analysis/mix/stemLevels.ts";
+import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
+import { classifyRole } from "../../analysis/stems/stemRoles.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 /** Sets the start level of every stem, save those that the user set by hand. It needs the song's loudness. */

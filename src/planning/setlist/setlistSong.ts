@@ -1,4 +1,4 @@
-import type { StemLevel } from "../../analysis/stemLevels.ts";
+import type { StemLevel } from "../../analysis/mix/stemLevels.ts";
 import { makeId } from "../../core/ids.ts";
 import type { ProjectSettings } from "../../core/projectModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";

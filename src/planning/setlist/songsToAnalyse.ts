@@ -1,4 +1,4 @@
-import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stemTempoOrder.ts";
+import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stems/stemTempoOrder.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 export interface AnalysisScope {

@@ -1,4 +1,4 @@
-import { roundTo } from "../../analysis/numbers.ts";
+import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/songModel.ts";
 import { findTagBlocks, readAttrInt } from "../../live-set/tagBlocks.ts";
 import type { PlannedMidiClip } from "../clips/midiClipXml.ts";

@@ -1,4 +1,4 @@
-import { roundTo } from "../../analysis/numbers.ts";
+import { roundTo } from "../../core/numbers.ts";
 import { sectionOption } from "../../core/sectionFlags.ts";
 import { meterBeatsForSong, quantizeSectionsToBarGrid } from "../../core/sectionGrid.ts";
 import type { SongModel } from "../../core/songModel.ts";

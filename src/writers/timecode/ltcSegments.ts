@@ -1,4 +1,4 @@
-import { roundTo } from "../../analysis/numbers.ts";
+import { roundTo } from "../../core/numbers.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 import { beatAfter, secondsBetween } from "../../planning/tempoMap.ts";
 import {

@@ -1,5 +1,5 @@
-import { applyAutoMixToStemAnalysis } from "../../../analysis/stemAutoMixPlanner.ts";
-import { getStemMixProfile } from "../../../analysis/stemMixProfiles.ts";
+import { applyAutoMixToStemAnalysis } from "../../../analysis/mix/stemAutoMixPlanner.ts";
+import { getStemMixProfile } from "../../../analysis/mix/stemMixProfiles.ts";
 import { detectFakeTimeline } from "../../../compiler/fakeTimeline.ts";
 import { filesOfAnalysis } from "../../analysisPass.ts";
 import { check, checkMembers } from "../acceptanceMatrix.ts";

@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { acidChunk, wavFile } from "../../test/audioFiles.ts";
-import { assignStem } from "../../test/stemAssignments.ts";
-import { projectOf } from "../../test/stemRows.ts";
-import { createSongModel, type StemAssignment } from "../core/songModel.ts";
+import { acidChunk, wavFile } from "../../../test/audioFiles.ts";
+import { assignStem } from "../../../test/stemAssignments.ts";
+import { projectOf } from "../../../test/stemRows.ts";
+import { createSongModel, type StemAssignment } from "../../core/songModel.ts";
 import { analyzeStemsDeep } from "./stemDeepAnalyzer.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-stems-"));

@@ -1,4 +1,4 @@
-import { numberOr } from "./numbers.ts";
+import { numberOr } from "../../core/numbers.ts";
 import type { StemResult } from "./tempoFusion.ts";
 
 export interface KeyAggregate {

@@ -1,5 +1,5 @@
-import type { LaneTier } from "./lanePriority.ts";
-import type { StemRole } from "./stemRoles.ts";
+import type { LaneTier } from "../stems/lanePriority.ts";
+import type { StemRole } from "../stems/stemRoles.ts";
 
 /** How loud the stems of a style stand in the mix. All values are in dB. */
 export interface StemMixProfile {

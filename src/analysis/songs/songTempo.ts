@@ -1,6 +1,6 @@
-import type { SongModel } from "../core/songModel.ts";
-import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
-import { isReferenceRole } from "./stemTempoOrder.ts";
+import type { SongModel } from "../../core/songModel.ts";
+import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
+import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 
 export interface TempoDecision {
 	bpm: number;

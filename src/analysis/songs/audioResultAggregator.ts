@@ -1,7 +1,7 @@
-import type { EngineSection } from "./engineRecords.ts";
+import { numberOr, roundTo } from "../../core/numbers.ts";
+import type { EngineSection } from "../engine/engineRecords.ts";
+import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import { aggregateKey } from "./keyVote.ts";
-import { numberOr, roundTo } from "./numbers.ts";
-import { isReferenceRole } from "./stemTempoOrder.ts";
 import {
 	type FusedTempo,
 	fuseTempo,

@@ -1,5 +1,5 @@
-import type { SongModel } from "../core/songModel.ts";
-import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
+import type { SongModel } from "../../core/songModel.ts";
+import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 
 export interface KeyDecision {
 	key: string;

@@ -1,5 +1,5 @@
-import type { AudioEngineFileResult } from "./engineRecords.ts";
-import { numberOr, roundTo } from "./numbers.ts";
+import { numberOr, roundTo } from "../../core/numbers.ts";
+import type { AudioEngineFileResult } from "../engine/engineRecords.ts";
 
 /** What the engine measured in a stem, with the stem's role label. */
 export interface StemResult extends AudioEngineFileResult {

@@ -1,14 +1,14 @@
+import { roundTo } from "../../core/numbers.ts";
 import {
 	type GridSection,
 	mergeAndRenumberSections,
 	meterBeatsForSong,
 	quantizeSectionsToBarGrid,
-} from "../core/sectionGrid.ts";
-import type { StemAudioAnalysis } from "./engineResults.ts";
-import { roundTo } from "./numbers.ts";
+} from "../../core/sectionGrid.ts";
+import type { StemAudioAnalysis } from "../stems/engineResults.ts";
+import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
+import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import type { SongDeepAnalysis, SongDeepRow } from "./songDeepAnalyzer.ts";
-import type { StemDeepAnalysis, StemDeepRow } from "./stemDeepAnalyzer.ts";
-import { isReferenceRole } from "./stemTempoOrder.ts";
 
 const SECTIONS_CONFIDENCE = 0.7;
 const LOWEST_SECTION_CONFIDENCE = 0.6;

@@ -1,7 +1,7 @@
-import type { SongModel } from "../core/songModel.ts";
-import { parseTimeSignature } from "../live-set/timeSignature.ts";
-import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
-import type { StemRole } from "./stemRoles.ts";
+import type { SongModel } from "../../core/songModel.ts";
+import { parseTimeSignature } from "../../live-set/timeSignature.ts";
+import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
+import type { StemRole } from "../stems/stemRoles.ts";
 
 export interface MeterDecision {
 	/** "6/8" */

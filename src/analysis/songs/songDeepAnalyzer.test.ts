@@ -2,13 +2,13 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, describe, expect, test, vi } from "vitest";
-import { projectOf, stemAnalysis, stemRow } from "../../test/stemRows.ts";
-import { createSongModel, type SongModel } from "../core/songModel.ts";
+import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
+import { createSongModel, type SongModel } from "../../core/songModel.ts";
+import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { analyzeSongDeep, writeSongDeepAnalysis } from "./songDeepAnalyzer.ts";
 import { getKey } from "./songKey.ts";
 import { getMeter } from "./songMeter.ts";
 import { getBpm } from "./songTempo.ts";
-import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-songs-"));
 afterAll(() => rmSync(folder, { recursive: true }));

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { projectOf, stemAnalysis, stemRow } from "../../test/stemRows.ts";
-import { createSongModel } from "../core/songModel.ts";
-import { analyzeSongDeep } from "./songDeepAnalyzer.ts";
+import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
+import { createSongModel } from "../../core/songModel.ts";
+import { analyzeSongDeep } from "../songs/songDeepAnalyzer.ts";
 import { applyAutoMixToStemAnalysis } from "./stemAutoMixPlanner.ts";
 import { getStemMixProfile } from "./stemMixProfiles.ts";
 

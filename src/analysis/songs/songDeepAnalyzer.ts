@@ -1,21 +1,21 @@
-import { errorMessage } from "../core/errorMessage.ts";
-import { nowIso } from "../core/ids.ts";
-import { logger } from "../core/logger.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
-import type { SectionFlagMap } from "../core/sectionFlags.ts";
-import { meterBeatsForSong } from "../core/sectionGrid.ts";
-import type { AbleSetOptions, SongModel } from "../core/songModel.ts";
-import { groupBy } from "../import/groupBy.ts";
-import { writeJson } from "../import/projectFs.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { nowIso } from "../../core/ids.ts";
+import { logger } from "../../core/logger.ts";
+import { roundTo } from "../../core/numbers.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import type { SectionFlagMap } from "../../core/sectionFlags.ts";
+import { meterBeatsForSong } from "../../core/sectionGrid.ts";
+import type { AbleSetOptions, SongModel } from "../../core/songModel.ts";
+import { groupBy } from "../../import/groupBy.ts";
+import { writeJson } from "../../import/projectFs.ts";
+import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
+import type { StemRole } from "../stems/stemRoles.ts";
+import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import { aggregateSongLoudness } from "./audioResultAggregator.ts";
 import { placeOnBarGrid } from "./engineSections.ts";
-import { roundTo } from "./numbers.ts";
 import { getKey, type KeyDecision } from "./songKey.ts";
 import { getMeter, type MeterDecision } from "./songMeter.ts";
 import { getBpm, type TempoDecision } from "./songTempo.ts";
-import type { StemDeepAnalysis, StemDeepRow } from "./stemDeepAnalyzer.ts";
-import type { StemRole } from "./stemRoles.ts";
-import { isReferenceRole } from "./stemTempoOrder.ts";
 
 /** What the build decided about every song, and why: each decision names its source and its doubts. */
 export interface SongDeepAnalysis {

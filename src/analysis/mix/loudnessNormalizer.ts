@@ -1,4 +1,4 @@
-import { numberOr, roundTo } from "./numbers.ts";
+import { numberOr, roundTo } from "../../core/numbers.ts";
 
 export const DEFAULT_LUFS_TARGET = -14;
 export const MAX_BOOST_DB = 12;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import type { LaneTier } from "./lanePriority.ts";
+import type { LaneTier } from "../stems/lanePriority.ts";
+import type { StemRole } from "../stems/stemRoles.ts";
 import { type MeasuredStem, proposeStemLevels } from "./stemLevels.ts";
-import type { StemRole } from "./stemRoles.ts";
 
 function stem(
 	role: StemRole,

@@ -1,7 +1,7 @@
-import type { LaneTier } from "./lanePriority.ts";
-import { roundTo } from "./numbers.ts";
+import { roundTo } from "../../core/numbers.ts";
+import type { LaneTier } from "../stems/lanePriority.ts";
+import type { StemRole } from "../stems/stemRoles.ts";
 import { POP_ROCK_PROFILE, type StemMixProfile } from "./stemMixProfiles.ts";
-import type { StemRole } from "./stemRoles.ts";
 
 /** What the mix must know of a stem. */
 export interface MeasuredStem {

@@ -1,7 +1,7 @@
-import { groupBy } from "../import/groupBy.ts";
-import { lanePriorityTier } from "./lanePriority.ts";
-import type { SongDeepAnalysis } from "./songDeepAnalyzer.ts";
-import type { StemDeepAnalysis } from "./stemDeepAnalyzer.ts";
+import { groupBy } from "../../import/groupBy.ts";
+import type { SongDeepAnalysis } from "../songs/songDeepAnalyzer.ts";
+import { lanePriorityTier } from "../stems/lanePriority.ts";
+import type { StemDeepAnalysis } from "../stems/stemDeepAnalyzer.ts";
 import { proposeStemLevels, type StemLevel } from "./stemLevels.ts";
 import type { StemMixProfile } from "./stemMixProfiles.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { stemAnalysis, stemRow } from "../../test/stemRows.ts";
+import { stemAnalysis, stemRow } from "../../../test/stemRows.ts";
 import { applyAudioAnalysisToStemDeep, planDeepAnalysisGroups } from "./engineResults.ts";
 
 const stems = stemAnalysis(

@@ -1,11 +1,11 @@
-import { nowIso } from "../core/ids.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
-import type { SongModel, StemAssignment } from "../core/songModel.ts";
-import { extOf, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
-import { analyzeAudioMetadataBatchSync } from "../import/audioMetadata.ts";
-import type { AudioMetadata } from "../import/fileRecords.ts";
+import { nowIso } from "../../core/ids.ts";
+import { roundTo } from "../../core/numbers.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
+import { analyzeAudioMetadataBatchSync } from "../../import/audioMetadata.ts";
+import type { AudioMetadata } from "../../import/fileRecords.ts";
 import type { StemAudioAnalysis } from "./engineResults.ts";
-import { roundTo } from "./numbers.ts";
 import { classifyRole, LANE_TARGETS, type RoleDecision, type StemRole } from "./stemRoles.ts";
 
 /** What the build knows of every stem. Null means: not known. */

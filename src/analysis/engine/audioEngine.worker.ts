@@ -1,4 +1,4 @@
-import { answerItems } from "../services/workers.ts";
+import { answerItems } from "../../services/workers.ts";
 import { runEngine } from "./audioEngineSubprocess.ts";
 
 answerItems(runEngine);

@@ -1,7 +1,7 @@
-import { roundTo } from "./numbers.ts";
+import { roundTo } from "../../core/numbers.ts";
+import type { StemDeepAnalysis } from "../stems/stemDeepAnalyzer.ts";
 import { highest, type SongDeepAnalysis, type SongDeepRow } from "./songDeepAnalyzer.ts";
 import { CHOSEN_METER_SOURCES } from "./songMeter.ts";
-import type { StemDeepAnalysis } from "./stemDeepAnalyzer.ts";
 
 /** The whole setlist at a glance, for reports. */
 export interface SessionAnalysisSummary {

@@ -1,13 +1,13 @@
-import { nowIso } from "../core/ids.ts";
-import type { StemValidationFindings } from "../core/projectModel.ts";
+import { nowIso } from "../../core/ids.ts";
+import type { StemValidationFindings } from "../../core/projectModel.ts";
 import {
 	normalizeValidationSettings,
 	type ValidationSettings,
 	type ValidationSettingsInput,
-} from "../core/validationSettings.ts";
-import { groupBy } from "../import/groupBy.ts";
-import { type ArrangedSong, isSkeletonBuildableSong } from "../import/songArrangement.ts";
-import { UNKNOWN_SONG } from "../import/songDetector.ts";
+} from "../../core/validationSettings.ts";
+import { groupBy } from "../../import/groupBy.ts";
+import { type ArrangedSong, isSkeletonBuildableSong } from "../../import/songArrangement.ts";
+import { UNKNOWN_SONG } from "../../import/songDetector.ts";
 import { checkSongStems, type StemSongResult } from "./songStemChecks.ts";
 import {
 	checkStemFile,
