@@ -1,8 +1,8 @@
 const MEBIBYTE = 1024 * 1024;
 
-export const ANALYSIS_TIMEOUT_FLOOR_MS = 300_000;
-export const ANALYSIS_TIMEOUT_CAP_FAST_MS = 600_000;
-export const ANALYSIS_TIMEOUT_CAP_DEEP_MS = 1_800_000;
+const ANALYSIS_TIMEOUT_FLOOR_MS = 300_000;
+const ANALYSIS_TIMEOUT_CAP_FAST_MS = 600_000;
+const ANALYSIS_TIMEOUT_CAP_DEEP_MS = 1_800_000;
 
 /** How long the engine may take for files of this size. */
 export function computeAnalysisTimeoutMs(totalBytes: number, deep: boolean): number {

@@ -48,8 +48,12 @@ export async function runAudioEngine(
 export function runAudioEngineSync(filePaths: readonly string[], options: AudioEngineOptions = {}): AudioOut {
 	const run = prepareRun(filePaths, options);
 	if (!("command" in run)) return run;
-	const [reply = {}] = mapOnAllCoresSync<EngineRun, AudioOut>("audioEngine", [run]);
-	return reply;
+	try {
+		const [reply = {}] = mapOnAllCoresSync<EngineRun, AudioOut>("audioEngine", [run]);
+		return reply;
+	} catch (error) {
+		return failure("spawn_failed", errorMessage(error));
+	}
 }
 
 /** Whether the engine could run, found out by letting it answer for a file that does not exist. */

@@ -4,16 +4,17 @@ export interface EngineFile {
 	feature: string;
 }
 
+const SHARED_MODULES = [
+	...["__init__", "analysis", "answer", "audio", "clicks", "harmony"],
+	...["limiter", "loudness", "rhythm", "sound", "structure"],
+];
+
+/** Everything that an installed application needs below pyengine/scripts. */
 export const REQUIRED_ENGINE_SCRIPTS: readonly EngineFile[] = [
 	{ name: "analyze_audio.py", feature: "Audio-Analyse (BPM/Key/Sections)" },
 	{ name: "mix_stems.py", feature: "Lightshow-/CuePoints-Stem-Mixer" },
 	{ name: "stripe_ltc.py", feature: "CuePoints-LTC-Striping" },
-	{ name: "beat_this_onnx.py", feature: "Beat-This-Tempo-Quelle (Fusion 1.2.0)" },
-];
-
-export const REQUIRED_ENGINE_MODELS: readonly EngineFile[] = [
-	{ name: "beat_this_small0.onnx", feature: "Beat-This-Modell (MIT, 10.6 MB)" },
-	{ name: "beat_this_preproc.npz", feature: "Beat-This-Preprocessing (Fenster+Mel-FB)" },
+	...SHARED_MODULES.map((name) => ({ name: `engine/${name}.py`, feature: "Audio-Engine (alle Programme)" })),
 ];
 
 export interface EngineProblem extends EngineFile {

@@ -157,7 +157,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 	};
 }
 
-export function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | null {
+function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | null {
 	const [best] = rows
 		.filter(({ durationSeconds }) => durationSeconds)
 		.toSorted(
@@ -171,7 +171,7 @@ export function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSou
 }
 
 /** The song's own sections on its bar grid; without any, its start and its end. */
-export function getSongSections(
+function getSongSections(
 	song: Pick<SongModel, "sections" | "timeSignature">,
 	durationBeats: number,
 	bpm: number,
@@ -212,7 +212,7 @@ export function getSongSections(
 	};
 }
 
-export function fallbackSections(durationBeats: number): DeepSection[] {
+function fallbackSections(durationBeats: number): DeepSection[] {
 	const mark = { confidence: 0.2, source: "fallback_song_start_stop" };
 	return [
 		{ name: "SONG START", startBeat: 0, endBeat: 0, startSeconds: 0, endSeconds: 0, ...mark },

@@ -62,7 +62,7 @@ function measuredMusic(rows: readonly StemDeepRow[]): TempoDecision | null {
 }
 
 /** Whether two tempos are the same one, counted in halves, doubles or quarters. */
-export function bpmWithinOctave(reference: number, bpm: number): boolean {
+function bpmWithinOctave(reference: number, bpm: number): boolean {
 	return OCTAVES.some((factor) => Math.abs(bpm * factor - reference) / reference <= OCTAVE_TOLERANCE);
 }
 
