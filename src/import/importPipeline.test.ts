@@ -239,6 +239,17 @@ test.each<[string, string, string[]]>([
 		"X/00 Intro Pad, X/00 Intro Kick, X/01 Home Kick, X/01 Home LV, X/02 Sky Kick, X/02 Sky LV",
 		["Intro", "Home", "Sky"],
 	],
+	[
+		"titles that sound like stems",
+		"X/Kids - Kick, X/Kids - Bass, X/Stay - Kick, X/Stay - LV, X/Stay High - Kick, X/Stay High - LV",
+		["Kids", "Stay", "Stay High"],
+	],
+	[
+		"numbers that part songs",
+		"X/1_Medley_1_Kick, X/1_Medley_1_LV, X/2_Medley_2_Kick, X/2_Medley_2_LV",
+		["Medley 1", "Medley 2"],
+	],
+	["a number in folder and file", "05 99 Balloons/99 Balloons Kick, 06 Sky/Kick", ["99 Balloons", "Sky"]],
 	["an intro for each set", "A/Intro/Kick, A/Intro/LV, B/Intro/Kick, B/Intro/LV", ["Intro", "Intro"]],
 	["one song from two studios", "A/Home/LV, B/Home/Kick", ["Home"]],
 	[

@@ -64,7 +64,7 @@ export function readWords(name: string): NameWords {
 	const words: NameWord[] = [];
 	let end = 0;
 	for (const match of text.matchAll(/^\d{1,2}\.\d(?=[\s_-])|[\p{L}\p{M}\p{N}]+(?:['’`´][\p{L}\p{M}]+)*/gu)) {
-		let opensPart = /\n|(?:^|\s)[-–—]+\s|_/.test(text.slice(end, match.index)) && words.length > 0;
+		let opensPart = /\n|(?:^|\s)[-–—]+\s|_|[([]/.test(text.slice(end, match.index)) && words.length > 0;
 		end = match.index;
 		for (const piece of match[0].split(/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u)) {
 			words.push({ key: normalizeText(piece), start: end, end: end + piece.length, opensPart });

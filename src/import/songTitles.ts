@@ -21,7 +21,8 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, stri
 
 	const write = (title: SongTitle): string => {
 		const own = partsOf(title).filter((part) => !isArtist(part));
-		const words = own.some(hasTitleWord) ? own.flat() : [...title.words];
+		const isTitle = own.some(hasTitleWord) || (own.length > 0 && titles.size > 3);
+		const words = isTitle ? own.flat() : [...title.words];
 		if (numbersAreTempos && endsWithTempo(title)) words.pop();
 		const keepsNumber = title.number && !numbersCount && !isTrackNumber(title);
 		return writeTitle(title.name, keepsNumber && title.number ? [title.number, ...words] : words);

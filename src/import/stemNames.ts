@@ -68,6 +68,15 @@ export function titleKey({ name, from, to }: StemName): string {
 	return keyOf(name.words.slice(from, to));
 }
 
+export function hasTitle({ from, to }: StemName): boolean {
+	return to > from;
+}
+
+/** The number that a name begins with. */
+export function numberOf({ name, start }: StemName): string {
+	return start === 1 ? (name.words[0]?.key ?? "") : "";
+}
+
 /** What the name says besides the title. */
 export function labelOf({ name, start, from, to }: StemName): string {
 	const words = [...name.words.slice(start, from), ...name.words.slice(to)];

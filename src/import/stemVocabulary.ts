@@ -36,33 +36,34 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("FX", "fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekte"),
 	alias(
 		"Backing Vocals",
-		`harmony, harmonies, chor, chöre, chorstimmen, choirs, bvs, bg, bgs,
-		bgvox, bgvoc, b vox, b voc, vocal chops, zweitstimme, zweite stimme, backgrounds`,
+		`harmony, harmonies, chor, chöre, chorstimmen, choirs, bvs, bg, bgs, bgvox, bgvoc, b vox, b voc, vocal
+		chops, zweitstimme, zweite stimme, backgrounds`,
 	),
 	alias(
 		"Drums",
-		`beat, beats, bd, sd, sn, hh, oh, rim, rimshot, drms, becken, standtom, hängetom, pauke, pauken, timpani,
-		cajón`,
+		`beat, beats, bd, sd, sn, hh, oh, ohl, ohr, rim, rimshot, sidestick, snr, kik, drms, becken, standtom,
+		hängetom, pauke, pauken, timpani, cajón`,
 	),
-	alias("Bass", "kontrabass, moog bass, bassgitarre"),
+	alias("Bass", "kontrabass, ebass, moog bass, bassgitarre"),
 	alias(
 		"Guitars",
 		"guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, banjo, ukulele",
 	),
 	alias(
 		"Keys",
-		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, flügel, tasten, pad, pads, string, strings, streicher,
-		rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron`,
+		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, flügel, tasten, pad, pads, string,
+		strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron`,
 	),
 	alias(
 		"Backing Track",
-		"backing track, backing, playback, playbacks, zuspieler, zuspielung, zuspiel, pb, halbplayback, tv track",
+		"backing track, backing, playback, playbacks, zuspieler, zuspielung, zuspiel, einspieler, pb, halbplayback, tv track",
 	),
 	alias(
 		"MidHighs",
-		`instrumental, inst, synth, synths, syn, synthesizer, moog, juno, prophet, arp, arps, sequencer, seq, mids,
-		mid highs, midhighs, music, brass, horns, bläser, blaeser, holz, blech, trompete, posaune, saxophon, sax, geige,
-		violine, akkordeon, flöte, glocken, bells, glockenspiel, marimba, vibraphone, percs`,
+		`instrumental, inst, synth, synths, syn, synthesizer, moog, juno, prophet, arp, arps, sequencer, seq,
+		mids, mid highs, midhighs, music, brass, horns, bläser, blaeser, holz, blech, trompete, posaune,
+		saxophon, sax, geige, violine, akkordeon, flöte, glocken, bells, glockenspiel, marimba, vibraphone,
+		percs`,
 	),
 	alias(
 		"Main Vocals",
@@ -83,22 +84,24 @@ export const SECTION_WORDS: ReadonlySet<string> = new Set(
 
 /** What producers add to a role. Titles use these words too, so they never name a role alone. */
 const DETAILS = wordList(
-	`in, out, inside, outside, top, bottom, btm, bot, left, right, links, rechts, l, r, c, m, s, a, b,
-	lr, ms, st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double,
+	`in, out, inside, outside, top, bottom, btm, bot, left, right, links, rechts, l, r, c, m, s, a, b, lr, ms,
+	st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double,
 	doubles, dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist,
-	distorted, crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
-	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
-	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm, dirty,
-	wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, fps, tuned, part`,
+	distorted, crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy,
+	lick, riff, line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version,
+	ver, v, final, alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard,
+	big, dark, warm, dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd,
+	rd, fps, tuned, part`,
 );
 
 /** Folders that only sort files, and what folders of songs are called besides their song. */
 export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 	wordList(
-		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren, einzelspuren, wav,
-		wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, export, exports, exported,
-		exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated, processed, samples, imported, recorded, media, project, projekt, final,
-		finals, master, masters, songs, playbacks, sessions, stereo, mono, wet, dry, v`,
+		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren,
+		einzelspuren, wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce,
+		bounced, export, exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate,
+		consolidated, processed, samples, imported, recorded, media, project, projekt, final, finals, master,
+		masters, songs, playbacks, sessions, stereo, mono, wet, dry, v`,
 	),
 );
 
@@ -111,10 +114,11 @@ export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel,
 /** Folders named after what lies in them; the song's name stands further up. */
 export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
 	wordList(
-		`click, clicks, klick, cue, cues, guide, guides, ltc, timecode, smpte, tech, technik, drums, drum, schlagzeug,
-		percussion, perc, bass, bgv, bgvs, bv, bvs, backing, background, backings, vocal, vocals, vox, voc, lead, main,
-		gesang, chor, choir, instrumental, instrumentals, instruments, instrumente, synth, synths, keys, keyboards,
-		guitar, guitars, gtr, gtrs, git, gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback`,
+		`click, clicks, klick, cue, cues, guide, guides, ltc, timecode, smpte, tech, technik, drums, drum,
+		schlagzeug, percussion, perc, bass, bgv, bgvs, bv, bvs, backing, background, backings, vocal, vocals,
+		vox, voc, lead, main, gesang, chor, choir, instrumental, instrumentals, instruments, instrumente,
+		synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git, gitarren, strings, streicher, brass,
+		horns, bläser, fx, sfx, playback`,
 	).map(normalizeText),
 );
 
