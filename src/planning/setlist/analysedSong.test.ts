@@ -88,3 +88,8 @@ test.each<[string, Partial<SetlistSong>, Partial<SetlistSong>]>([
 	const song = analyse([["Drums", { ok: false }]], { bpmHint: 128, keyHint: "Am", ...before });
 	expect(song).toMatchObject({ ...after, analysisSource: "hint" });
 });
+
+test("a name tells the tempo of music that has no beat", () => {
+	const song = analyse([["Keys", keys]], { bpmHint: 68, keyHint: "Am" });
+	expect(song).toMatchObject({ bpm: 68, bpmSource: "hint", key: "F# Min", analysisSource: "audio" });
+});

@@ -29,10 +29,9 @@ export function applySongAnalysis(
 		const result = results.get(stem.path);
 		return result && result.ok !== false ? [{ stem, result }] : [];
 	});
-	if (measured.length === 0) {
-		takeHints(song);
-		return;
-	}
+	takeHints(song);
+	song.analysisSource = measured.length > 0 ? "audio" : "hint";
+	if (measured.length === 0) return;
 	const verdict = aggregateSong(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
 		{ tempoFusion },
@@ -45,7 +44,6 @@ export function applySongAnalysis(
 	song.integratedLufs = verdict.integratedLufs ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
 	song.analysisStale = false;
-	song.analysisSource = "audio";
 }
 
 /** A run that failed takes no tempo and no key away that was measured before or chosen by the user. */
@@ -58,7 +56,6 @@ function takeHints(song: SetlistSong): void {
 		song.key = song.keyHint;
 		song.keySource = "hint";
 	}
-	song.analysisSource = "hint";
 }
 
 function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
