@@ -57,9 +57,14 @@ function analysisPage({ current, total, label, barPercent, dots }: AnalysisProgr
 	return html`
 		<div class="blank">
 			<p class="facts soft">${t("analyzing.title")}</p>
-			<h1 class="title">${label ? label + ".".repeat(dots) : songs}</h1>
+			<h1 class="title">${label ? [label, waitingDots(dots)] : songs}</h1>
 			<div class="progress" style="--done: ${barPercent / 100}"></div>
 			${total > 0 ? html`<p class="facts soft"><b>${Math.min(current + 1, total)}</b> / ${total}</p>` : nothing}
 		</div>
 	`;
+}
+
+/** The missing ones keep their place, so that the name before them stands still. */
+function waitingDots(count: number): TemplateResult {
+	return html`${".".repeat(count)}<span style="visibility: hidden">${".".repeat(3 - count)}</span>`;
 }

@@ -1,4 +1,4 @@
-import type { ExternalProject } from "../main/bridge.ts";
+import type { ExternalProject, ProjectLoadResult } from "../main/bridge.ts";
 import {
 	createSnapshot,
 	deriveProjectPathFromFile,
@@ -8,7 +8,7 @@ import {
 } from "../planning/setlist/savedProject.ts";
 import { gigLoom } from "./bridge.ts";
 import { ensureRoutingConfig } from "./helpers/routing.ts";
-import { showNotice } from "./notices.ts";
+import { hideNotice, showNotice } from "./notices.ts";
 import { IDLE_EXPORT, state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
@@ -108,6 +108,7 @@ export function isRefusedForNow(): boolean {
 /** Whether another project may take this one's place. If not, the user has been told why. */
 export async function leaveProject(): Promise<boolean> {
 	if (isRefusedForNow()) return false;
+	hideNotice();
 	finishTyping();
 	const isSaved = await saveChanges();
 	if (!isSaved) showNotice("error", t("open.notSaved", { name: state.project.name }), t("open.checkFolder"));
@@ -124,7 +125,7 @@ export async function openProjectViaDialog(): Promise<void> {
 	if (!(await leaveProject())) return;
 	const answer = await gigLoom.openExistingProject?.();
 	if (answer?.ok) await openProjectAt(answer.path);
-	else if (answer?.canceled === false) reportUnreadable();
+	else if (answer?.canceled === false) reportNotOpened(answer);
 }
 
 /** The operating system can hand a project over at any time. */
@@ -140,7 +141,7 @@ export async function openProjectAt(path: string): Promise<void> {
 	if (workInProgress() || hasChanges()) return openProjectAt(path);
 	const project = answer?.ok ? readSavedProject(answer.raw) : null;
 	if (answer?.ok && project) restoreProject(project, deriveProjectPathFromFile(answer.path));
-	else reportUnreadable(path);
+	else reportNotOpened(answer, path);
 }
 
 function restoreProject({ name, settings, ...setlist }: ReopenedProject, path: string | null): void {
@@ -151,13 +152,15 @@ function restoreProject({ name, settings, ...setlist }: ReopenedProject, path: s
 		export: IDLE_EXPORT,
 		statusOpen: false,
 		saveStatus: path ? "saved" : null,
-		// A file from elsewhere gets a folder first; without one, nothing would be saved from now on.
 		newProject: { open: !path, name, location: null },
 	});
 	savedSignature = persistSignature();
 	if (setlist.phase === "ready") ensureRoutingConfig();
+	// Without a folder, nothing would be saved from now on.
+	if (!path) showNotice("info", t("open.noFolder", { name }), t("open.choosePlace"));
 }
 
-function reportUnreadable(path: string | null = null): void {
-	showNotice("error", t("open.failed"), t("open.unreadable"), path);
+function reportNotOpened(answer: ProjectLoadResult | undefined, path: string | null = null): void {
+	const reason = answer?.ok ? null : answer?.error;
+	showNotice("error", t("open.failed"), reason ?? t("open.unreadable"), path);
 }

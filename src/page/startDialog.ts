@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { gigLoom } from "./bridge.ts";
 import { icon } from "./helpers/controls.ts";
 import { ensureRoutingConfig } from "./helpers/routing.ts";
-import { showNotice } from "./notices.ts";
+import { hideNotice, showNotice } from "./notices.ts";
 import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
 import { type PageState, type StartDialogState, state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
@@ -17,7 +17,13 @@ export function startDialog({ newProject: { name, location } }: PageState): Temp
 			<label class="group">
 				<b>${t("np.name")}</b>
 				<span class="field all">
-					<input .value=${name} placeholder=${t("np.namePlaceholder")} autofocus @input=${takeName}>
+					<input
+						.value=${name}
+						placeholder=${t("np.namePlaceholder")}
+						autofocus
+						@focus=${selectName}
+						@input=${takeName}
+					>
 				</span>
 			</label>
 			<div class="group">
@@ -57,6 +63,11 @@ function changeEntry(entry: Partial<StartDialogState>): void {
 	update({ newProject: { ...state.newProject, ...entry } });
 }
 
+/** The proposed name gives way to the first key. */
+function selectName({ currentTarget }: Event): void {
+	if (currentTarget instanceof HTMLInputElement) currentTarget.select();
+}
+
 function takeName({ currentTarget }: Event): void {
 	if (currentTarget instanceof HTMLInputElement) changeEntry({ name: currentTarget.value });
 }
@@ -76,6 +87,7 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	const { name, location } = state.newProject;
 	const projectName = name.trim();
 	if (!projectName || !location) return;
+	hideNotice();
 	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location });
 	// Closed: another project was opened meanwhile, and the folder is not for that one.
 	if (!state.newProject.open) return;

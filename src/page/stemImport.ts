@@ -7,7 +7,7 @@ import {
 	planImportMerge,
 } from "../planning/setlist/importedSongs.ts";
 import { gigLoom } from "./bridge.ts";
-import { showNotice } from "./notices.ts";
+import { hideNotice, showNotice } from "./notices.ts";
 import { state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
@@ -38,6 +38,7 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 }
 
 async function importEntries(entries: readonly FolderEntry[]): Promise<void> {
+	hideNotice();
 	const projectPath = state.project.path;
 	const paths = entries.filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const headers = await readHeaders(paths);

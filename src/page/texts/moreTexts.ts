@@ -12,6 +12,8 @@ export const MORE_TEXTS = {
 		"busy.export": "The export is still running. Please try again when it has ended.",
 		"open.failed": "Project not opened",
 		"open.unreadable": "There is no GigLoom project in this place, or its file cannot be read.",
+		"open.noFolder": "“{name}” has no folder yet",
+		"open.choosePlace": "Its file was not in a project folder. Choose a location, and it gets one there.",
 		"open.notSaved": "“{name}” is not saved",
 		"open.checkFolder":
 			"It stays open so that nothing is lost. Is its folder within reach, and is there room on the disk?",
@@ -30,6 +32,9 @@ export const MORE_TEXTS = {
 		"busy.export": "Der Export läuft noch. Bitte danach noch einmal versuchen.",
 		"open.failed": "Projekt nicht geöffnet",
 		"open.unreadable": "Hier liegt kein GigLoom-Projekt, oder seine Datei ist nicht lesbar.",
+		"open.noFolder": "„{name}“ hat noch keinen Ordner",
+		"open.choosePlace":
+			"Die Datei lag in keinem Projektordner. Wähle einen Speicherort, dann bekommt das Projekt dort einen.",
 		"open.notSaved": "„{name}“ ist nicht gesichert",
 		"open.checkFolder":
 			"Es bleibt offen, damit nichts verloren geht. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",

@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 
-/** A dialog above the page, drawn with the page's own styles. */
+/** A dialog in place of a system's window, so above all of the page, and drawn with the page's own styles. */
 export interface Overlay {
 	draw(dialog: TemplateResult): void;
 	close(): void;
@@ -16,7 +16,8 @@ export function openOverlay(onKey: (event: KeyboardEvent) => void): Overlay {
 		onKey(event);
 	};
 	return {
-		draw: (dialog) => render(html`<div class="overlay" @keydown=${handleKey}>${dialog}</div>`, place),
+		draw: (dialog) =>
+			render(html`<div class="overlay" style="z-index: 3" @keydown=${handleKey}>${dialog}</div>`, place),
 		close() {
 			place.remove();
 			if (before instanceof HTMLElement) before.focus();
