@@ -7,7 +7,7 @@ import { state, update } from "./store.ts";
 
 vi.mock("./notices.ts");
 
-test("a song that the engine cannot hear keeps what its file names say, and only it is asked for again", async () => {
+test("a song that the engine cannot hear keeps what its file names say", async () => {
 	const songs = ["Opener", "Ballad", "Encore"].map((name) => {
 		const stem = { id: name, fileName: "Drums.wav", path: `/${name}/Drums.wav`, role: "Drums" };
 		return createSetlistSong({ name, bpmHint: 90, stems: [stem] });
@@ -17,9 +17,7 @@ test("a song that the engine cannot hear keeps what its file names say, and only
 		phase: "imported",
 		analysisMode: null,
 	});
-	const heard: string[] = [];
 	gigLoom.runAudioEngine = async ({ filePaths: [path = ""] }) => {
-		heard.push(path);
 		expect(state).toMatchObject({ phase: "analyzing", progress: { total: 4 } });
 		if (path === "/Ballad/Drums.wav")
 			return { ok: false, errorCode: "spawn_failed", errorMessage: "No Python" };
@@ -36,7 +34,4 @@ test("a song that the engine cannot hear keeps what its file names say, and only
 	expect(vi.mocked(reportAnalysisError).mock.calls).toEqual([
 		[{ song: "Ballad", code: "spawn_failed", message: "No Python", stderr: null }],
 	]);
-
-	await chooseAnalyse();
-	expect(heard).toEqual(["Opener", "Ballad", "Encore", "Ballad"].map((name) => `/${name}/Drums.wav`));
 });

@@ -10,13 +10,8 @@ import { hideNotice, reportAnalysisError, showNotice } from "./notices.ts";
 import { type AnalysisErrorReport, state, update } from "./store.ts";
 import { t, tExact } from "./texts/texts.ts";
 
-type EngineResults = Record<string, AudioEngineFileResult>;
-
 const TICK_MS = 180;
 const DOT_MS = 350;
-
-/** By stems and depth, so that a second run over the same files is immediate. */
-const knownResults = new Map<string, EngineResults>();
 
 /** The engine hears one song after another, and each is filled in at once. One that fails keeps its values. */
 export async function chooseAnalyse(deep = false, scope: AnalysisScope = {}): Promise<void> {
@@ -61,15 +56,9 @@ async function measureStems(
 	{ name }: SetlistSong,
 	stems: readonly SetlistStem[],
 	deep: boolean,
-): Promise<EngineResults | null> {
+): Promise<Record<string, AudioEngineFileResult> | null> {
 	const filePaths = stems.map(({ path }) => path);
-	const key = JSON.stringify([deep, filePaths.toSorted()]);
-	const known = knownResults.get(key);
-	if (known || filePaths.length === 0) {
-		// Lets the page show the song.
-		await new Promise((resolve) => setTimeout(resolve));
-		return known ?? null;
-	}
+	if (filePaths.length === 0) return null;
 	const answer = await gigLoom.runAudioEngine?.({ filePaths, deep }).catch(describeThrown);
 	if (!answer?.ok || !answer.results) {
 		reportAnalysisError(describeFailure(name, answer));
@@ -79,7 +68,6 @@ async function measureStems(
 		const reason = tExact(`analysis.deepSkipped.${answer.deepSkipped}`) ?? t("analysis.deepSkipped.generic");
 		showNotice("info", t("analysis.deepSkipped.title"), `„${name}": ${reason}`);
 	}
-	knownResults.set(key, answer.results);
 	return answer.results;
 }
 

@@ -11,8 +11,8 @@ import { t } from "./texts/texts.ts";
 export function startDialog({ newProject: { name, location } }: PageState): TemplateResult {
 	const isComplete = name.trim() !== "" && location !== null;
 	return html`
-		<form class="dialog" role="dialog" aria-labelledby="start-title" @submit=${create}>
-			<h1 class="title" id="start-title">${t("np.title")}</h1>
+		<form class="dialog" role="dialog" @submit=${create}>
+			<h1 class="title">${t("np.title")}</h1>
 			<p class="soft">${t("np.hint")}</p>
 			<label class="group">
 				<b>${t("np.name")}</b>
