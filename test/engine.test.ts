@@ -230,6 +230,16 @@ describe("mix and timecode", () => {
 		expect(highestOf(samples.subarray(0, 4 * 96000)) / 2 ** 31).toBeCloseTo(0.6, 2);
 	});
 
+	it("makes an empty mix of a stem without audio", () => {
+		const reply = engine("mix_stems.py", [
+			"--stems",
+			save("empty.wav", wavFile()),
+			"--output",
+			pathOf("none.wav"),
+		]);
+		expect(reply).toMatchObject({ ok: true, output_duration_seconds: 0, limiter_engaged: false });
+	});
+
 	it("leaves no mix behind when a stem is missing", () => {
 		const reply = engine("mix_stems.py", ["--stems", pathOf("gone.wav"), "--output", pathOf("never.wav")]);
 		expect(reply).toMatchObject({ ok: false, error: expect.stringContaining("gone.wav") });

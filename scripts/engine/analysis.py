@@ -6,7 +6,7 @@ from dataclasses import dataclass
 
 import numpy as np
 
-from .audio import open_audio, read_blocks
+from .audio import highest_peak, open_audio, read_blocks
 from .clicks import PeakLevels, measure_click
 from .harmony import measure_key, measure_notes
 from .loudness import LoudnessMeter
@@ -16,8 +16,6 @@ from .structure import measure_sections
 
 # Below it there is no music to speak of, only a sound.
 SHORTEST_MUSIC_SECONDS = 2
-# 60 dB above full scale; what reaches further are other bytes, read as floating-point samples.
-HIGHEST_PEAK = 1000
 # What is played for the band alone says nothing about the song's key or sections, and must not decide them.
 REFERENCE_ROLES = ("cue", "guide", "ltc", "timecode")
 
@@ -59,12 +57,12 @@ def listen(path):
         for block in read_blocks(audio):
             channels = np.ascontiguousarray(block.T)
             frames += len(block)
-            peak = max(peak, float(channels.max()), -float(channels.min()))
+            peak = max(peak, float(highest_peak(block)))
             meter.feed(channels)
             mono = channels.mean(axis=0)
             for picture in pictures:
                 picture.feed(mono)
-    if frames == 0 or peak > HIGHEST_PEAK:
+    if frames == 0:
         raise ValueError(f"{path} holds no audio.")
     return Sound(frames / rate, peak, meter.result(), *pictures)
 

@@ -14,6 +14,8 @@ np.empty(31 * 2**20, np.uint8)
 WAV_ENCODINGS = {16: "PCM_16", 24: "PCM_24", 32: "PCM_32"}
 # A whole number, so that blocks stay whole when they change their rate.
 BLOCK_SECONDS = 4
+# 60 dB above full scale; what reaches further are other bytes, read as floating-point samples.
+HIGHEST_PEAK = 1000
 NO_SOUND = np.zeros((0, 2), np.float32)
 
 
@@ -25,7 +27,15 @@ def open_audio(path):
 def read_blocks(audio):
     """Frames in rows. Float files can hold numbers that are none; they play as silence."""
     for block in audio.blocks(BLOCK_SECONDS * audio.samplerate, dtype="float32", always_2d=True):
-        yield block if np.isfinite(block.sum()) else np.nan_to_num(block, nan=0, posinf=0, neginf=0)
+        if not highest_peak(block) < HIGHEST_PEAK:
+            block = np.nan_to_num(block, nan=0, posinf=0, neginf=0)
+            if highest_peak(block) > HIGHEST_PEAK:
+                raise ValueError(f"{audio.name} holds no audio.")
+        yield block
+
+
+def highest_peak(samples):
+    return max(samples.max(initial=0), -samples.min(initial=0))
 
 
 def read_stereo(audio):
@@ -91,7 +101,7 @@ class StereoWav:
         whole = np.clip(whole, -self.steps, self.steps - 1, out=whole)
         self.audio.write(whole.astype(np.int32) << (32 - self.bits))
         self.frames += len(block)
-        self.highest_step = max(self.highest_step, whole.max(), -whole.min())
+        self.highest_step = max(self.highest_step, highest_peak(whole))
 
     @property
     def peak_db(self):
