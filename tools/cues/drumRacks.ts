@@ -1,7 +1,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { applicationRoot } from "../../src/services/applicationRoot.ts";
-import { fill, numberTargets } from "../template/fragments.ts";
+import { complete, fill } from "../template/fragments.ts";
 import { type CuePad, cueRacks, guidePrefix } from "./pads.ts";
 
 const sampleRate = 48_000;
@@ -23,7 +23,7 @@ function drumRack(title: string, pads: CuePad[]): string {
 		// Live shows four rows of four pads and counts the rows from the highest note down.
 		firstVisibleRow: Math.floor((127 - lowestNote) / 4) - 3,
 	});
-	return numberTargets(spellOutParameters(rack));
+	return complete(rack);
 }
 
 function drumPad({ sound, note }: CuePad, index: number): string {
@@ -42,19 +42,4 @@ function drumPad({ sound, note }: CuePad, index: number): string {
 		frames,
 		lastFrame: frames - 1,
 	});
-}
-
-/** The fragments write a parameter as one element, `<Name Manual="0" Min="-1" Max="1" />`; Live needs all its members. */
-function spellOutParameters(xml: string): string {
-	return xml.replace(
-		/^(\t*)<(\S+) Manual="([^"]*)"(?: Min="([^"]*)" Max="([^"]*)")? \/>\n/gm,
-		(_, indent: string, name: string, value: string, min?: string, max?: string) => {
-			const isSwitch = value === "true" || value === "false";
-			const members =
-				min !== undefined && max !== undefined
-					? fill("parameter", { name, value, min, max })
-					: fill(isSwitch ? "switch" : "choice", { name, value });
-			return members.replace(/^(?=.)/gm, indent);
-		},
-	);
 }

@@ -21,11 +21,31 @@ export function fill(name: string, places: Places): string {
 		});
 }
 
+/** What is put together from fragments, with all members of its parameters, and with the ids that Live wants. */
+export function complete(xml: string): string {
+	return numberTargets(spellOutParameters(xml));
+}
+
+/** The fragments write a parameter as one element, `<Name Manual="0" Min="-1" Max="1" />`; Live needs all its members. */
+function spellOutParameters(xml: string): string {
+	return xml.replace(
+		/^(\t*)<(\S+) Manual="([^"]*)"(?: Min="([^"]*)" Max="([^"]*)")? \/>\n/gm,
+		(_, indent: string, name: string, value: string, min?: string, max?: string) => {
+			const isSwitch = value === "true" || value === "false";
+			const members =
+				min !== undefined && max !== undefined
+					? fill("parameter", { name, value, min, max })
+					: fill(isSwitch ? "switch" : "choice", { name, value });
+			return indented(members, indent);
+		},
+	);
+}
+
 /** Above every other id: what automation can point at shares one row of numbers, the tracks have their own. */
 const firstTargetId = 1000;
 
 /** Turns every id "@" into a new number, every "@name" into the same one throughout, "@next" into the next free one. */
-export function numberTargets(xml: string): string {
+function numberTargets(xml: string): string {
 	const named = new Map<string, number>();
 	let next = firstTargetId;
 	const numbered = xml.replace(/"@(?!next")(\w*)"/g, (_, name: string) => {

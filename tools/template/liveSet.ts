@@ -1,4 +1,4 @@
-import { fill, numberTargets, type Places } from "./fragments.ts";
+import { complete, fill, type Places } from "./fragments.ts";
 import type { Track } from "./layout.ts";
 
 /** A track in its place: `id` is its number in the set, `groupId` that of the group around it. */
@@ -25,12 +25,12 @@ export function liveSet(layout: Track[]): string {
 		mainTrack: mainTrack(),
 		preHearTrack: preHearTrack(),
 	});
-	return numberTargets(set);
+	return complete(set);
 }
 
 /** One track on its own, for writers that add tracks to a set. */
 export function singleTrack(track: Track): string {
-	return numberTargets(
+	return complete(
 		placeTracks([track])
 			.map((placed) => trackXml(placed, []))
 			.join(""),
