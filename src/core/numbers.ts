@@ -1,4 +1,4 @@
-/** A measured value, or the fallback where there is none. */
+/** What reads as a finite number, else the fallback. */
 export function numberOr<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
 	const number = Number(value);
 	return Number.isFinite(number) ? number : fallback;
