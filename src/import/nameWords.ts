@@ -7,7 +7,7 @@ export interface NameWord {
 	key: string;
 	start: number;
 	end: number;
-	/** A dash, an underscore between words with blanks, a tempo or a key stands before it. */
+	/** A dash, a bracket, an underscore between words with blanks, a tempo or a key stands before it. */
 	opensPart: boolean;
 }
 

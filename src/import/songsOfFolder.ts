@@ -15,10 +15,7 @@ export interface Stem extends StemName {
 /** Names the song of every stem of one folder. */
 export function nameSongs(stems: readonly Stem[]): void {
 	takeNumbersForTitles(stems);
-	const numbered = stems.filter((stem) => stem.start === 1);
-	const numbersCountSongs = new Set(numbered.map(numberOf)).size * 2 <= numbered.length;
-	const songOf = (stem: Stem) => `${numbersCountSongs ? numberOf(stem) : ""} ${titleKey(stem)}`;
-	for (const song of groupBy(stems.filter(hasTitle), songOf).values()) extendTitle(song);
+	extendTitles(stems);
 	findKnownTitles(stems);
 
 	const music = stems.filter((stem) => hasTitle(stem) || !isTechnical(stem));
@@ -128,6 +125,14 @@ function nameByFiles(stems: readonly Stem[]): void {
 	}
 	const onlySong = songs.length === 1 ? (songs[0]?.[0]?.song ?? null) : null;
 	for (const stem of stems) stem.song ??= onlySong ?? (isTechnical(stem) ? null : folderTitle);
+}
+
+/** Lets titles grow song by song; numbers that several files share tell "1 Stay Kick" from "2 Stay High Kick". */
+function extendTitles(stems: readonly Stem[]): void {
+	const numbered = stems.filter((stem) => stem.start === 1);
+	const numbersCountSongs = new Set(numbered.map(numberOf)).size * 2 <= numbered.length;
+	const songOf = (stem: Stem) => `${numbersCountSongs ? numberOf(stem) : ""} ${titleKey(stem)}`;
+	for (const song of groupBy(stems.filter(hasTitle), songOf).values()) extendTitle(song);
 }
 
 /** A word that stands before the role in all stems of a song belongs to its title: "Let Me In", "Spirit Guide". */
