@@ -29,7 +29,7 @@ export async function startExport(): Promise<void> {
 }
 
 /** Events can overtake one another; the bar never goes back. */
-export function handleExportProgressEvent({ stage, percent, nextPercent }: ExportProgressEvent): void {
+function handleExportProgressEvent({ stage, percent, nextPercent }: ExportProgressEvent): void {
 	const shown = state.export;
 	update({ export: { ...shown, stage, percent: Math.max(shown.percent, percent), nextPercent } });
 }
@@ -81,7 +81,7 @@ function describeBlocker({ entityName, message, suggestion }: Issue): string {
 }
 
 /** A set that is not whole is a failure. Its notes tell what else went wrong, or is missing in a whole one. */
-export function describeResult(result: ExportResult): ExportEnd {
+function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
 	const notes = [...new Set([...blockers, ...warnings])];
 	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return fail(notes);

@@ -18,7 +18,7 @@ export async function openFiles(): Promise<void> {
 
 export async function openFolder(): Promise<void> {
 	const folderPath = await gigLoom.selectFolder?.();
-	if (folderPath) await importEntries(await listFolder(folderPath));
+	if (folderPath) await importEntries(listFolder(folderPath));
 }
 
 /** A dropped folder brings everything that is in it. */
@@ -27,20 +27,20 @@ export async function importDroppedFiles(files: readonly File[]): Promise<void> 
 	const paths = found.filter(Boolean);
 	// Where the shell cannot tell what was dropped, the user can still choose it.
 	if (paths.length === 0) return openFiles();
-	const entries = await Promise.all(
-		paths.map((path) => (isAudioFile(path) ? filePathsToImportEntries([path]) : listFolder(path))),
+	const entries = paths.map((path) =>
+		isAudioFile(path) ? filePathsToImportEntries([path]) : listFolder(path),
 	);
-	await importEntries(entries.flat());
+	await importEntries(Promise.all(entries).then((all) => all.flat()));
 }
 
 async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 	return (await gigLoom.listFolderEntries?.({ folderPath })) ?? [];
 }
 
-async function importEntries(entries: readonly FolderEntry[]): Promise<void> {
+async function importEntries(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {
 	hideNotice();
 	const projectPath = state.project.path;
-	const paths = entries.filter(({ isAudio }) => isAudio).map(({ path }) => path);
+	const paths = (await entries).filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const headers = await readHeaders(paths);
 	// Another project was opened meanwhile, and the songs are not for that one.
 	if (state.project.path !== projectPath) return;
