@@ -1,4 +1,5 @@
-import type { DeepSection, SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
+import type { SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
+import type { DeepSection } from "../analysis/songs/songSections.ts";
 import { roundTo } from "../core/numbers.ts";
 import { sectionOption } from "../core/sectionFlags.ts";
 import type { AbleSetOptions } from "../core/songModel.ts";

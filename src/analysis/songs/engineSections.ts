@@ -1,14 +1,10 @@
 import { roundTo } from "../../core/numbers.ts";
-import {
-	type GridSection,
-	mergeAndRenumberSections,
-	meterBeatsForSong,
-	quantizeSectionsToBarGrid,
-} from "../../core/sectionGrid.ts";
+import { meterBeatsForSong } from "../../core/sectionGrid.ts";
 import type { StemAudioAnalysis } from "../stems/engineResults.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import type { SongDeepAnalysis, SongDeepRow } from "./songDeepAnalyzer.ts";
+import { placeOnBarGrid } from "./songSections.ts";
 
 const SECTIONS_CONFIDENCE = 0.7;
 const LOWEST_SECTION_CONFIDENCE = 0.6;
@@ -74,28 +70,5 @@ function withSectionsOf(stem: StemAudioAnalysis, song: SongDeepRow): SongDeepRow
 		sectionsConfidence: SECTIONS_CONFIDENCE,
 		sectionsSource: "audio_engine_librosa_bar_quantized_merged",
 		sectionsWarnings: warnings,
-	};
-}
-
-/**
- * Sections on bar lines, none shorter than a bar, with the seconds that belong to their beats: locators are
- * placed by beats and clips by seconds, and both must stand at one position.
- */
-export function placeOnBarGrid<Section extends GridSection>(
-	heard: readonly Section[],
-	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
-) {
-	const grid = quantizeSectionsToBarGrid(heard, { meterBeats, songEndBeat });
-	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
-	const warnings: string[] = [];
-	if (grid.mergedCount > 0) warnings.push(`sections_merged_on_same_bar:${grid.mergedCount}`);
-	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);
-	return {
-		sections: merged.sections.map((section) => ({
-			...section,
-			startSeconds: roundTo(3, (section.startBeat * 60) / bpm),
-			endSeconds: roundTo(3, (section.endBeat * 60) / bpm),
-		})),
-		warnings,
 	};
 }

@@ -4,7 +4,6 @@ import { logger } from "../../core/logger.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/projectModel.ts";
 import type { SectionFlagMap } from "../../core/sectionFlags.ts";
-import { meterBeatsForSong } from "../../core/sectionGrid.ts";
 import type { AbleSetOptions, SongModel } from "../../core/songModel.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { writeJson } from "../../import/projectFs.ts";
@@ -12,9 +11,9 @@ import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts
 import type { StemRole } from "../stems/stemRoles.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import { aggregateSongLoudness } from "./audioResultAggregator.ts";
-import { placeOnBarGrid } from "./engineSections.ts";
 import { getKey, type KeyDecision } from "./songKey.ts";
 import { getMeter, type MeterDecision } from "./songMeter.ts";
+import { getSongSections, type SectionsDecision } from "./songSections.ts";
 import { getBpm, type TempoDecision } from "./songTempo.ts";
 
 /** What the build decided about every song, and why: each decision names its source and its doubts. */
@@ -58,25 +57,6 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	analysisConfidence: number;
 	warnings: string[];
 	blockers: string[];
-}
-
-/** In quarter-note beats and in seconds, both from the start of the song's audio. */
-export interface DeepSection {
-	name: string;
-	startBeat: number;
-	endBeat: number;
-	startSeconds: number | null;
-	endSeconds: number | null;
-	confidence: number;
-	source: string;
-	durationBeats?: number;
-}
-
-export interface SectionsDecision {
-	sections: DeepSection[];
-	sectionsConfidence: number;
-	sectionsSource: string;
-	sectionsWarnings: string[];
 }
 
 export interface TimingSource {
@@ -168,63 +148,6 @@ function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | n
 	if (!best) return null;
 	const { stemId, role, filePath } = best;
 	return { stemId, role, filePath, reason: "best_length_reference" };
-}
-
-/** The song's own sections on its bar grid; without any, its start and its end. */
-function getSongSections(
-	song: Pick<SongModel, "sections" | "timeSignature">,
-	durationBeats: number,
-	bpm: number,
-): SectionsDecision {
-	if (song.sections.length === 0) {
-		return {
-			sections: fallbackSections(durationBeats),
-			sectionsConfidence: 0.2,
-			sectionsSource: "fallback_song_start_stop",
-			sectionsWarnings: ["sections_unavailable_using_start_stop"],
-		};
-	}
-	const placed = song.sections.map((section) => {
-		const startBeat = section.localStartBeat ?? (section.startSeconds * bpm) / 60;
-		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
-		return {
-			name: section.name.trim() || "SECTION",
-			startBeat: roundTo(3, startBeat),
-			endBeat: roundTo(3, endBeat),
-			confidence: section.confidence,
-			source: section.source ?? "metadata",
-		};
-	});
-	const { sections, warnings } = placeOnBarGrid(placed, {
-		bpm,
-		meterBeats: meterBeatsForSong(song),
-		songEndBeat: durationBeats,
-	});
-	const isAudioTimed = song.sections.some(
-		({ localStartBeat, source }) =>
-			localStartBeat === undefined || /audio|librosa|allin1/i.test(source ?? ""),
-	);
-	return {
-		sections,
-		sectionsConfidence: isAudioTimed ? 0.7 : 0.6,
-		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
-		sectionsWarnings: warnings,
-	};
-}
-
-function fallbackSections(durationBeats: number): DeepSection[] {
-	const mark = { confidence: 0.2, source: "fallback_song_start_stop" };
-	return [
-		{ name: "SONG START", startBeat: 0, endBeat: 0, startSeconds: 0, endSeconds: 0, ...mark },
-		{
-			name: "STOP",
-			startBeat: durationBeats,
-			endBeat: durationBeats,
-			startSeconds: null,
-			endSeconds: null,
-			...mark,
-		},
-	];
 }
 
 function loudnessOf(rows: readonly StemDeepRow[]): SongDeepRow["loudness"] {

@@ -1,0 +1,107 @@
+import { roundTo } from "../../core/numbers.ts";
+import {
+	type GridSection,
+	mergeAndRenumberSections,
+	meterBeatsForSong,
+	quantizeSectionsToBarGrid,
+} from "../../core/sectionGrid.ts";
+import type { SongModel } from "../../core/songModel.ts";
+
+/** In quarter-note beats and in seconds, both from the start of the song's audio. */
+export interface DeepSection {
+	name: string;
+	startBeat: number;
+	endBeat: number;
+	startSeconds: number | null;
+	endSeconds: number | null;
+	confidence: number;
+	source: string;
+	durationBeats?: number;
+}
+
+export interface SectionsDecision {
+	sections: DeepSection[];
+	sectionsConfidence: number;
+	sectionsSource: string;
+	sectionsWarnings: string[];
+}
+
+/** The song's own sections on its bar grid; without any, its start and its end. */
+export function getSongSections(
+	song: Pick<SongModel, "sections" | "timeSignature">,
+	durationBeats: number,
+	bpm: number,
+): SectionsDecision {
+	if (song.sections.length === 0) {
+		return {
+			sections: fallbackSections(durationBeats),
+			sectionsConfidence: 0.2,
+			sectionsSource: "fallback_song_start_stop",
+			sectionsWarnings: ["sections_unavailable_using_start_stop"],
+		};
+	}
+	const placed = song.sections.map((section) => {
+		const startBeat = section.localStartBeat ?? (section.startSeconds * bpm) / 60;
+		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
+		return {
+			name: section.name.trim() || "SECTION",
+			startBeat: roundTo(3, startBeat),
+			endBeat: roundTo(3, endBeat),
+			confidence: section.confidence,
+			source: section.source ?? "metadata",
+		};
+	});
+	const { sections, warnings } = placeOnBarGrid(placed, {
+		bpm,
+		meterBeats: meterBeatsForSong(song),
+		songEndBeat: durationBeats,
+	});
+	const isAudioTimed = song.sections.some(
+		({ localStartBeat, source }) =>
+			localStartBeat === undefined || /audio|librosa|allin1/i.test(source ?? ""),
+	);
+	return {
+		sections,
+		sectionsConfidence: isAudioTimed ? 0.7 : 0.6,
+		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
+		sectionsWarnings: warnings,
+	};
+}
+
+function fallbackSections(durationBeats: number): DeepSection[] {
+	const mark = { confidence: 0.2, source: "fallback_song_start_stop" };
+	return [
+		{ name: "SONG START", startBeat: 0, endBeat: 0, startSeconds: 0, endSeconds: 0, ...mark },
+		{
+			name: "STOP",
+			startBeat: durationBeats,
+			endBeat: durationBeats,
+			startSeconds: null,
+			endSeconds: null,
+			...mark,
+		},
+	];
+}
+
+/**
+ * Sections on bar lines, none shorter than a bar, with the seconds that belong to their beats: locators are
+ * placed by beats and clips by seconds, and both must stand at one position.
+ */
+export function placeOnBarGrid<Section extends GridSection>(
+	heard: readonly Section[],
+	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
+) {
+	const grid = quantizeSectionsToBarGrid(heard, { meterBeats, songEndBeat });
+	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
+	const warnings: string[] = [];
+	if (grid.mergedCount > 0) warnings.push(`sections_merged_on_same_bar:${grid.mergedCount}`);
+	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);
+	return {
+		sections: merged.sections.map((section) => ({
+			...section,
+			startSeconds: roundTo(3, (section.startBeat * 60) / bpm),
+			endSeconds: roundTo(3, (section.endBeat * 60) / bpm),
+		})),
+		warnings,
+	};
+}
