@@ -66,6 +66,12 @@ test("a song takes tempo, meter, key, sections and loudness from its stems", () 
 	});
 });
 
+test("a name settles whether music is counted at half or double tempo", () => {
+	const analysed = (bpmHint: number) => analyse([["Drums", { ...drums, tempoBpm: 168 }]], { bpmHint });
+	expect(analysed(84)).toMatchObject({ bpm: 84, bpmSource: "audio", tempoAlternatives: [168, 336] });
+	expect(analysed(120).bpm).toBe(168);
+});
+
 test("what the user edited outlives an analysis", () => {
 	const chorus = { name: "Chorus", startSeconds: 0, endSeconds: 30, confidence: 1, source: "user" };
 	const song = analyse([["Drums", drums, { volumeDb: 3, volumeDbSource: "manual" }]], {

@@ -60,11 +60,18 @@ function takeHints(song: SetlistSong): void {
 
 function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	if (!verdict.bpm) return;
-	song.bpm = verdict.bpm;
+	const bpm = countedAsNamed(verdict.bpm, song.bpmHint);
+	song.bpm = bpm;
 	song.bpmSource = "audio";
 	song.bpmConfidence = verdict.bpmConfidence;
 	song.bpmDecisionSource = verdict.bpmSource;
-	song.tempoAlternatives = verdict.tempoAlternatives;
+	song.tempoAlternatives = [verdict.bpm, ...verdict.tempoAlternatives].filter((tempo) => tempo !== bpm);
+}
+
+/** Music can be heard at half or double its tempo. Whoever wrote a tempo into the file names knows which it is. */
+function countedAsNamed(bpm: number, namedBpm: number | null | undefined): number {
+	if (!namedBpm) return bpm;
+	return [bpm / 2, bpm * 2].find((tempo) => Math.abs(tempo / namedBpm - 1) < 0.03) ?? bpm;
 }
 
 /** The longest stem tells; of stems of unknown length the one that the engine heard first. */
