@@ -4,19 +4,20 @@ import { installPythonEnvironment } from "./tools/setup/pythonEnvironment.mjs";
 // Also for tests that are started by themselves.
 installPythonEnvironment();
 
-const testTimeout = 30_000;
+// The audio engine works for some seconds, and longer while all other tests run.
+const limits = { testTimeout: 30_000, hookTimeout: 60_000 };
 
 export default defineConfig({
 	test: {
 		globalSetup: "test/bundleWorkers.ts",
 		projects: [
-			{ test: { name: "modules", include: ["src/**/*.test.ts", "test/*.test.ts"], testTimeout } },
+			{ test: { name: "modules", include: ["src/**/*.test.ts", "test/*.test.ts"], ...limits } },
 			{
 				test: {
 					name: "application",
 					include: ["test/application/**/*.test.ts"],
 					globalSetup: "test/application/build.ts",
-					testTimeout,
+					...limits,
 				},
 			},
 		],
