@@ -1,6 +1,7 @@
 import type { SongModel } from "../../core/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
+import { wholeTempo } from "./tempoFusion.ts";
 
 export interface TempoDecision {
 	bpm: number;
@@ -58,7 +59,11 @@ function measuredMusic(rows: readonly StemDeepRow[]): TempoDecision | null {
 	if (!chosen) return null;
 	const withoutDrums = measured.length === 1 ? "single_musical_stem" : "highest_percussive_ratio";
 	const reason = drums ? "drums" : withoutDrums;
-	return decide(chosen.bpm, chosen.tempoConfidence ?? 0.7, `audio_engine:${reason}:${chosen.role}`);
+	return decide(
+		wholeTempo(chosen.bpm),
+		chosen.tempoConfidence ?? 0.7,
+		`audio_engine:${reason}:${chosen.role}`,
+	);
 }
 
 /** Whether two tempos are the same one, counted in halves, doubles or quarters. */

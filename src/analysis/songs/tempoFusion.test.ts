@@ -50,6 +50,15 @@ test.each<[string, StemResult[], object]>([
 		{ bpm: 120, confidence: 0.65, alternatives: [240, 60, 90], fusion: { famShare: 0.58 } },
 	],
 	[
+		"a bass that is heard a little off does not pull the click from the drums",
+		[
+			{ role: "Drums", tempoBpm: 139.999, tempoConfidence: 0.35 },
+			{ role: "Drums", tempoBpm: 139.998, tempoConfidence: 0.35 },
+			{ role: "Bass", tempoBpm: 137.5, tempoConfidence: 0.9 },
+		],
+		{ bpm: 140, agreementCount: 3 },
+	],
+	[
 		"an estimate without any confidence has no weight",
 		[
 			{ role: "Main Vocals", tempoBpm: 60, tempoConfidence: null },

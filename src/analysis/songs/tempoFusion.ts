@@ -59,6 +59,7 @@ export interface TempoGroup {
 }
 
 const RATIO_TOL = 0.04;
+const AGREEMENT_TOL = 0.001;
 const CLICK_CONF = 0.98;
 const CONFLICT_CAP = 0.65;
 const CONFLICT_RATIO = 0.6;
@@ -118,7 +119,7 @@ export function fuseTempo(stemResults: readonly StemResult[]): FusedTempo {
 	if (rivalTempo && !alternatives.some((bpm) => sameLevel(bpm, rivalTempo))) alternatives.push(rivalTempo);
 
 	return {
-		bpm: toHundredths(level.bpm),
+		bpm: toHundredths(steadyTempo(level.members)),
 		confidence: toHundredths(confidence),
 		source: conflicted ? "tempo_fusion:conflict" : "tempo_fusion:consensus",
 		agreementCount: level.members.length,
@@ -225,6 +226,26 @@ function cluster(candidates: readonly TempoCandidate[], tempoOf: (bpm: number) =
 		group.members.push(candidate);
 	}
 	return groups.sort((a, b) => b.score - a.score);
+}
+
+/**
+ * The tempo on which most of the weight agrees. A stem that is heard a little off, a bass for example, must
+ * not pull the click away from the drums: half a percent is more than a second by the end of a song.
+ */
+function steadyTempo(members: readonly TempoCandidate[]): number {
+	const camps = members.map((member) =>
+		members.filter(({ bpm }) => Math.abs(bpm / member.bpm - 1) <= AGREEMENT_TOL),
+	);
+	const [camp = []] = camps.toSorted((a, b) => weightOf(b) - weightOf(a));
+	const weight = weightOf(camp);
+	const mean = camp.reduce((sum, member) => sum + member.bpm * member.weight, 0) / weight;
+	return wholeTempo(weight > 0 ? mean : (camp[0]?.bpm ?? 0));
+}
+
+/** Studios work at whole and half tempos; what is measured a hair beside one is that one. */
+export function wholeTempo(bpm: number): number {
+	const whole = Math.round(bpm * 2) / 2;
+	return Math.abs(bpm - whole) <= 0.02 ? whole : bpm;
 }
 
 /** The tempo doubled or halved until it lies between 60·√2 and 120·√2. */
