@@ -1,6 +1,6 @@
 import type { SongModel } from "../../core/songModel.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
-import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
+import type { AudioEngineFileResult } from "../engine/engineRecords.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
 
 export interface MeterDecision {
@@ -9,6 +9,21 @@ export interface MeterDecision {
 	meterConfidence: number;
 	meterSource: string;
 	meterWarnings: string[];
+}
+
+/** What a stem can tell about the meter of its song. */
+export interface MeterWitness {
+	role: StemRole;
+	fileName: string;
+	durationSeconds: number | null;
+	audioAnalysis?: Pick<
+		AudioEngineFileResult,
+		| "durationSeconds"
+		| "timeSignatureNumerator"
+		| "timeSignatureDenominator"
+		| "timeSignatureConfidence"
+		| "jointWarning"
+	>;
 }
 
 interface MeterVote {
@@ -45,7 +60,7 @@ const METERS_IN_NAMES: readonly (readonly [meter: string, pattern: RegExp])[] = 
 
 export function getMeter(
 	song: Pick<SongModel, "name" | "timeSignature" | "timeSignatureSource">,
-	rows: readonly StemDeepRow[],
+	rows: readonly MeterWitness[],
 ): MeterDecision {
 	const chosen = chosenMeter(song, rows);
 	if (chosen) return chosen;
@@ -61,7 +76,7 @@ export function getMeter(
 /** 4/4 is also what a song has that nobody looked at, so alone it says nothing. */
 function chosenMeter(
 	{ timeSignature, timeSignatureSource }: Pick<SongModel, "timeSignature" | "timeSignatureSource">,
-	rows: readonly StemDeepRow[],
+	rows: readonly MeterWitness[],
 ): MeterDecision | null {
 	const signature = parseTimeSignature(timeSignature);
 	if (!signature) return null;
@@ -74,7 +89,7 @@ function chosenMeter(
 	return isAnalysed ? null : decide(meter, 0.8, "earlier_analysis");
 }
 
-function voteOf({ role, durationSeconds, audioAnalysis }: StemDeepRow): MeterVote[] {
+function voteOf({ role, durationSeconds, audioAnalysis }: MeterWitness): MeterVote[] {
 	const { timeSignatureNumerator, timeSignatureDenominator, timeSignatureConfidence } = audioAnalysis ?? {};
 	const confidence = timeSignatureConfidence ?? 0;
 	const trust = METER_ROLE_TRUST[role];
@@ -108,7 +123,7 @@ function countVotes(votes: readonly MeterVote[]): MeterDecision {
 	return decide(meter, Math.min(0.95, weight / total), "audio_engine", `meter_from_audio_votes:${list}`);
 }
 
-function meterFromNames({ name }: Pick<SongModel, "name">, rows: readonly StemDeepRow[]): MeterDecision {
+function meterFromNames({ name }: Pick<SongModel, "name">, rows: readonly MeterWitness[]): MeterDecision {
 	const names = [name, ...rows.map(({ fileName }) => fileName)].join(" | ");
 	const [meter] = METERS_IN_NAMES.find(([, pattern]) => pattern.test(names)) ?? [];
 	return meter

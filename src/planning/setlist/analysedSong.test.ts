@@ -31,6 +31,7 @@ const drums: AudioEngineFileResult = {
 	tempoConfidence: 0.9,
 	timeSignatureNumerator: 6,
 	timeSignatureDenominator: 8,
+	timeSignatureConfidence: 0.8,
 	sections: [verse],
 	integratedLufs: -14,
 	peakDbfs: -6,

@@ -4,6 +4,8 @@ import {
 	aggregateSong,
 	type SongAnalysisVerdict,
 } from "../../analysis/songs/audioResultAggregator.ts";
+import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
+import { classifyRole } from "../../analysis/stems/stemRoles.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
@@ -74,13 +76,17 @@ function countedAsNamed(bpm: number, namedBpm: number | null | undefined): numbe
 	return [bpm / 2, bpm * 2].find((tempo) => Math.abs(tempo / namedBpm - 1) < 0.03) ?? bpm;
 }
 
-/** The longest stem tells; of stems of unknown length the one that the engine heard first. */
+/** By the vote that the build takes too: the click must count what the page shows. */
 function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
-	const lengthOf = ({ stem }: MeasuredStem) => stem.durationSeconds ?? 0;
-	const [longest] = measured.toSorted((a, b) => lengthOf(b) - lengthOf(a));
-	const { timeSignatureNumerator, timeSignatureDenominator } = longest?.result ?? {};
-	if (!timeSignatureNumerator || !timeSignatureDenominator) return;
-	song.timeSignature = `${timeSignatureNumerator}/${timeSignatureDenominator}`;
+	const witnesses = measured.map(({ stem, result }): MeterWitness => {
+		const { role: slot, fileName, durationSeconds = null } = stem;
+		const assignment = { assignedStemSlot: slot, detectedRole: slot, originalFileName: fileName };
+		const { role } = classifyRole(assignment, song, song.stems.length === 1);
+		return { role, fileName, durationSeconds, audioAnalysis: result };
+	});
+	const { meter, meterSource } = getMeter({ name: song.name, timeSignature: "" }, witnesses);
+	if (meterSource === "default_4_4") return;
+	song.timeSignature = meter;
 	song.timeSignatureSource = "audio";
 }
 

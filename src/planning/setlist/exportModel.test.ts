@@ -26,6 +26,7 @@ test("a folder of stems becomes a show that can be built, in the order of the se
 		tempoBpm: 93.6,
 		timeSignatureNumerator: 3,
 		timeSignatureDenominator: 4,
+		timeSignatureConfidence: 0.8,
 		integratedLufs: -14,
 		peakDbfs: -6,
 	};
