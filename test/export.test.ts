@@ -1,36 +1,19 @@
 import { spawnSync } from "node:child_process";
-import {
-	existsSync,
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	writeFileSync,
-} from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
-import {
-	countTag,
-	decodeXml,
-	findTagBlock,
-	findTagBlocks,
-	readAttrValue,
-} from "../src/live-set/tagBlocks.ts";
-import { collectTopLevelTracks } from "../src/live-set/tracks.ts";
 import { createSetlistSong, type SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { sha256 } from "../src/services/digest.ts";
 import { readJsonFromGigLoom } from "../src/services/projectFiles.ts";
-import { listSetLocators } from "../src/templates/setLocators.ts";
 import { bundleForNode } from "../tools/bundle.mjs";
 import { exportShow, importFolder, readFileNames, type ShowOptions } from "../tools/show/show.ts";
 import { wavFile } from "./audioFiles.ts";
-import { readAutomation } from "./setAutomation.ts";
+import { findMissingSamples, readShow } from "./readShow.ts";
 
 const NAME = "Tournee Süd";
 let folder: string;
@@ -60,34 +43,6 @@ function exportSongs(songs: SetlistSong[], settings: ShowOptions["settings"] = {
 	return exportShow({ parentFolder: folder, name: NAME, songs, settings, useAudioEngine: false });
 }
 
-/** The clips of a set by track, and its locators, each with its place in beats. */
-function readShow() {
-	const xml = readAlsXml(alsPath);
-	const clips = collectTopLevelTracks(xml).flatMap((track) => {
-		const elements = ["AudioClip", "MidiClip"].flatMap((tag) => Array.from(findTagBlocks(track.xml, tag)));
-		const places = elements.map(({ content }) => {
-			const [start, end, name = ""] = ["CurrentStart", "CurrentEnd", "Name"].map((member) =>
-				readAttrValue(content, member),
-			);
-			const notes = countTag(content, "MidiNoteEvent");
-			return `${start}–${end} ${decodeXml(name)}${notes > 0 ? `: ${notes}` : ""}`;
-		});
-		return places.length > 0 ? [[track.name, places] as const] : [];
-	});
-	const locators = listSetLocators(xml).map(({ name = "", time }) => `${time} ${decodeXml(name)}`);
-	const main = findTagBlock(xml, "MainTrack")?.content ?? "";
-	const tempo = readAutomation(main, "Tempo");
-	const timeSignature = readAutomation(main, "TimeSignature");
-	return { ...Object.fromEntries(clips), locators, tempo, timeSignature };
-}
-
-/** The files that the project's records and its set speak of, but that are not there. */
-function findMissingFiles(): string[] {
-	const references = readAlsXml(alsPath).matchAll(/<RelativePath Value="([^"]+)"/g);
-	const samples = Array.from(references, ([, path = ""]) => join(projectPath, decodeXml(path)));
-	return [...new Set(samples)].filter((path) => !existsSync(path));
-}
-
 function expectTrueRecords(buildStatus: string, scanBlockers: string[] = []) {
 	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual(scanBlockers);
 	expect(readJsonFromGigLoom(projectPath, "build-manifest.json")).toMatchObject({
@@ -97,7 +52,7 @@ function expectTrueRecords(buildStatus: string, scanBlockers: string[] = []) {
 	expect(readJsonFromGigLoom(projectPath, "als-write-report.json")).toMatchObject({
 		finalAlsIntegrity: { finalFileHash: sha256(readFileSync(alsPath)), ok: true },
 	});
-	expect(findMissingFiles()).toEqual([]);
+	expect(findMissingSamples(alsPath)).toEqual([]);
 }
 
 test("a folder of stems becomes a show with its songs, sections, loops, cues, clicks and timecode", () => {
@@ -122,7 +77,7 @@ test("a folder of stems becomes a show with its songs, sections, loops, cues, cl
 
 	const result = exportSongs([wolken, groesser, fussweg], { songGapBars: 4, ableSet: true });
 	expect(result).toMatchObject({ buildStatus: "generated_with_real_als", blockers: [], warnings: [] });
-	expect(readShow()).toEqual({
+	expect(readShow(alsPath)).toEqual({
 		"SECTIONS +CC": ["8–24 Verse: 1", "24–40 Chorus: 1", "54–72 SONG: 1", "91–103 SONG: 1"],
 		CLICK: [
 			"8–40 CLICK — Über den Wolken: 32",
