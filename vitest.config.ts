@@ -1,6 +1,9 @@
 import { defineConfig } from "vitest/config";
 import { installPythonEnvironment } from "./tools/setup/pythonEnvironment.mjs";
 
+// Libraries as they ship, without their checks for developers.
+process.env.NODE_ENV = "production";
+
 // Also for tests that are started by themselves.
 installPythonEnvironment();
 

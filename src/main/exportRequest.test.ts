@@ -45,7 +45,9 @@ test("an export ends with a set and the page's project file, also when nobody wa
 		loudnessSourcesBySongId: null,
 	};
 	const exported = desk.ask(requests.generateProjectFolder, payload);
-	await expect(desk.ask(requests.generateProjectFolder, payload)).rejects.toThrow("Ein Export läuft noch");
+	await expect(desk.ask(requests.generateProjectFolder, payload)).rejects.toThrow(
+		"An export is still running",
+	);
 	await unfinishedWork();
 
 	const projectFile = readFileSync(join(projectPath, "GigLoom", "project.gigloom.json"), "utf8");

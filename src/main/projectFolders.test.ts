@@ -122,7 +122,7 @@ describe("while a build runs", () => {
 	test("no other project is opened or made, and no other build begins", async () => {
 		writeProjectFile(JSON.stringify(snapshot("Tour")));
 		await buildInProject(project, async () => {
-			const message = "Ein Export läuft noch. Bitte warten, bis er fertig ist.";
+			const message = "An export is still running. Please wait until it has finished.";
 			desk.choices.push([project]);
 			expect(await open(project)).toMatchObject({ ok: false, message });
 			expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ ok: false, message });

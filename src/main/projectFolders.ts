@@ -6,6 +6,7 @@ import { resolveWritePath } from "../core/projectLayout.ts";
 import { createProjectModel } from "../core/projectModel.ts";
 import { createProjectFolder, readJson, writeJson } from "../import/projectFs.ts";
 import { readSavedProject } from "../planning/setlist/savedProject.ts";
+import { getLanguage } from "../services/language.ts";
 import { writeMainLog } from "../services/log.ts";
 import {
 	type NewFolderResult,
@@ -18,7 +19,10 @@ import { chooseFile, chooseFolder } from "./choosePath.ts";
 import type { Desktop, Page } from "./desktop/desktop.ts";
 
 const FILE_KIND = "GIG LOOM Project";
-const BUILD_RUNS = "Ein Export läuft noch. Bitte warten, bis er fertig ist.";
+const BUILD_RUNS = {
+	de: "Ein Export läuft noch. Bitte warten, bis er fertig ist.",
+	en: "An export is still running. Please wait until it has finished.",
+};
 
 /** Each project file as the page read or wrote it last. */
 const pageForms = new Map<string, unknown>();
@@ -37,7 +41,8 @@ export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">):
 }
 
 function refuseDuringBuild() {
-	return buildRuns ? fail(BUILD_RUNS, BUILD_RUNS) : null;
+	const message = BUILD_RUNS[getLanguage()];
+	return buildRuns ? fail(message, message) : null;
 }
 
 function fail(message: string, error?: string) {
@@ -52,7 +57,7 @@ export async function buildInProject<Result>(
 	projectPath: string,
 	build: () => Result | Promise<Result>,
 ): Promise<Result> {
-	if (buildRuns) throw new Error(BUILD_RUNS);
+	if (buildRuns) throw new Error(BUILD_RUNS[getLanguage()]);
 	if (!isProjectFolder(projectPath)) throw new Error(`Hier liegt kein GigLoom-Projekt: ${projectPath}`);
 	buildRuns = true;
 	try {

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { ref } from "lit-html/directives/ref.js";
 import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
-import { icon } from "./helpers/controls.ts";
+import { focusWhenShown, icon } from "./helpers/controls.ts";
 import { isLightshowExportStale } from "./lightshowExport.ts";
 import type { ExportState, PageState } from "./store.ts";
 import { t, tExact } from "./texts/texts.ts";
@@ -43,7 +44,9 @@ function finishedExport({ notes }: ExportState, projectName: string): TemplateRe
 		<footer class="group">
 			<span class="what"></span>
 			<button class="button" @click=${revealExportFolder}>${t("export.reveal")}</button>
-			<button class="button primary" @click=${openExportInAbleton}>${t("export.openAbleton")}</button>
+			<button class="button primary" ${ref(focusWhenShown)} @click=${openExportInAbleton}>
+				${t("export.openAbleton")}
+			</button>
 		</footer>
 	`;
 }
@@ -63,7 +66,7 @@ function failedExport({ error, notes }: ExportState): TemplateResult {
 		<footer class="group">
 			<span class="what"></span>
 			<button class="button" @click=${dismissExport}>${t("common.close")}</button>
-			<button class="button primary" @click=${startExport}>${t("export.retry")}</button>
+			<button class="button primary" ${ref(focusWhenShown)} @click=${startExport}>${t("export.retry")}</button>
 		</footer>
 	`;
 }

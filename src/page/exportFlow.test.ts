@@ -69,6 +69,16 @@ test.each<[string, Partial<ExportResult>, string]>([
 	expect(state.export).toMatchObject({ status: "error", error, result: null });
 });
 
+test("an export that the disk stops says so in the user's words", async () => {
+	gigLoom.generateProjectFolder = async () => {
+		throw new Error("ENOSPC: no space left on device, write");
+	};
+	await startExport();
+	expect(state.export.error).toBe(
+		"There is no room left on the disk. (ENOSPC: no space left on device, write)",
+	);
+});
+
 test("a plan that cannot be built says what to do, and where", async () => {
 	const blocker = createBlocker(
 		"stem_slot_routing_missing",

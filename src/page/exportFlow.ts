@@ -6,6 +6,7 @@ import { buildProjectModel, loudnessSourcesBySongId } from "../planning/setlist/
 import { gigLoom } from "./bridge.ts";
 import { computeStatus } from "./exportStatus.ts";
 import { creepOn } from "./helpers/creepingBar.ts";
+import { explainFailure } from "./helpers/explainFailure.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "./projectFile.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
@@ -22,7 +23,7 @@ export async function startExport(): Promise<void> {
 	});
 	const stopListening = gigLoom.onExportProgress?.(handleExportProgressEvent);
 	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
-	const end = await exportProject().catch((error) => fail([errorMessage(error)]));
+	const end = await exportProject().catch((error) => fail([explainFailure(errorMessage(error))]));
 	clearInterval(ticker);
 	stopListening?.();
 	update({ export: { ...IDLE_EXPORT, ...end } });

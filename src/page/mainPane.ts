@@ -12,10 +12,10 @@ export function mainPane(state: PageState): TemplateResult {
 	return html`<main class="pane">${pageOfPhase(state)}</main>`;
 }
 
-function pageOfPhase(state: PageState): TemplateResult {
+function pageOfPhase(state: PageState): TemplateResult | typeof nothing {
 	switch (state.phase) {
 		case "empty":
-			return blankPage("note", t("empty.title"), t("empty.sub"));
+			return state.newProject.open ? nothing : blankPage("note", t("empty.title"), t("empty.sub"));
 		case "imported":
 			return choicePage();
 		case "analyzing":

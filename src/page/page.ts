@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { exportDialog } from "./exportDialog.ts";
+import { dismissExport } from "./exportFlow.ts";
 import { statusBar, statusPopover } from "./exportStatus.ts";
 import { FITS_WINDOW, icon } from "./helpers/controls.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./helpers/groupingHints.ts";
@@ -40,8 +41,14 @@ const SAVE_TEXTS = {
 } as const;
 
 function titleBar({ project, saveStatus, appVersion }: PageState): TemplateResult {
+	// Only there do the window's buttons lie on the page.
+	const isMacWindow = /Macintosh.*Electron/.test(navigator.userAgent);
 	return html`
-		<header class="titlebar soft" title=${appVersion ? `GigLoom ${appVersion}` : nothing}>
+		<header
+			class="titlebar soft"
+			style=${isMacWindow ? nothing : "padding-left: 20px"}
+			title=${appVersion ? `GigLoom ${appVersion}` : nothing}
+		>
 			GigLoom — <b>${project.name}</b>
 			${
 				saveStatus &&
@@ -93,14 +100,24 @@ export function renderAll(): void {
 export function bindPage(): void {
 	document.addEventListener("keydown", moveThroughSetlist);
 	document.addEventListener("keydown", ({ key }) => {
-		if (state.statusOpen && key === "Escape") update({ statusOpen: false });
+		if (key === "Escape") closeTopmost(state);
 	});
 	document.addEventListener("click", ({ target }) => {
 		const isInside = target instanceof Element && target.closest(".status, #export-status");
 		if (state.statusOpen && !isInside) update({ statusOpen: false });
 	});
-	// A file that misses the setlist must not replace the page.
-	for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
+	// A file that misses the setlist must not replace the page, and the pointer says so.
+	addEventListener("drop", (event) => event.preventDefault());
+	addEventListener("dragover", (event) => {
+		if (event.defaultPrevented) return;
+		event.preventDefault();
+		if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
+	});
+}
+
+function closeTopmost({ export: { status }, statusOpen }: PageState): void {
+	if (status === "done" || status === "error") dismissExport();
+	else if (statusOpen) update({ statusOpen: false });
 }
 
 function moveThroughSetlist(event: KeyboardEvent): void {

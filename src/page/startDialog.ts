@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
+import { ref } from "lit-html/directives/ref.js";
 import { gigLoom } from "./bridge.ts";
-import { icon } from "./helpers/controls.ts";
+import { focusWhenShown, icon } from "./helpers/controls.ts";
+import { explainFailure } from "./helpers/explainFailure.ts";
 import { ensureRoutingConfig } from "./helpers/routing.ts";
 import { hideNotice, showNotice } from "./notices.ts";
 import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
@@ -20,7 +22,7 @@ export function startDialog({ newProject: { name, location } }: PageState): Temp
 					<input
 						.value=${name}
 						placeholder=${t("np.namePlaceholder")}
-						autofocus
+						${ref(focusWhenShown)}
 						@focus=${selectName}
 						@input=${takeName}
 					>
@@ -28,7 +30,7 @@ export function startDialog({ newProject: { name, location } }: PageState): Temp
 			</label>
 			<div class="group">
 				<b class="all">${t("np.location")}</b>
-				<span class="field what">${location ?? t("np.notChosen")}</span>
+				<span class="field what">${location ? chosenLocation(location) : t("np.notChosen")}</span>
 				<button type="button" class="button" @click=${browseProjectLocation}>${t("np.browse")}</button>
 			</div>
 			<footer class="group">
@@ -49,6 +51,10 @@ export function startDialog({ newProject: { name, location } }: PageState): Temp
 			</button>
 		</form>
 	`;
+}
+
+function chosenLocation(path: string): TemplateResult {
+	return html`<span class="cut" style="color: var(--text)" title=${path}>${path}</span>`;
 }
 
 export async function openNewProjectModal(): Promise<void> {
@@ -98,7 +104,7 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	} else if (answer?.existingProjectPath) {
 		await openProjectAt(answer.existingProjectPath);
 	} else {
-		showNotice("error", t("export.error.createFailed"), answer?.error);
+		showNotice("error", t("export.error.createFailed"), explainFailure(answer?.error));
 	}
 }
 

@@ -12,6 +12,12 @@ export function icon(name: string, { tone = "", large = false } = {}): TemplateR
 	><use href="#i-${name}"></use></svg>`;
 }
 
+/** For a control's `ref`: the keyboard's place in a dialog that opens. */
+export function focusWhenShown(control?: Element): void {
+	// It is not in the page yet.
+	if (control instanceof HTMLElement) queueMicrotask(() => control.focus());
+}
+
 /** One option in a card: its name, what it does, and its control. The whole row is the control's target. */
 export function optionRow(name: string, description: string, control: TemplateResult): TemplateResult {
 	return html`

@@ -5,10 +5,14 @@ import { MODES, NOTES } from "../helpers/songVocabulary.ts";
 import { commitKey } from "../songCommands.ts";
 import { t } from "../texts/texts.ts";
 
+/** So that the piano stands still when the mode changes. */
+const AS_WIDE_AS_MINOR = "min-width: 2.61em";
+
 export function tabKey(song: SetlistSong): TemplateResult {
 	const { note, mode } = songKeyParts(song);
 	const isKnown = songKeyText(song) !== null;
-	const readout = (text: string) => html`<p class=${isKnown ? "readout" : "readout soft"}>${text}</p>`;
+	const readout = (text: string) =>
+		html`<p class=${isKnown ? "readout" : "readout soft"} style=${AS_WIDE_AS_MINOR}>${text}</p>`;
 	return html`
 		<div class="body">
 			<h2 class="heading">${t("key.heading")}</h2>

@@ -35,6 +35,11 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 		draw();
 		focusList();
 
+		/** On the first row that can be chosen, so that the arrow keys work at once. */
+		function focusList(): void {
+			overlay.focus("[role=option]:enabled", "input");
+		}
+
 		function finish(paths: string[]): void {
 			overlay.close();
 			localStorage.setItem(LAST_FOLDER, listing.path);
@@ -201,9 +206,4 @@ function sizeText(bytes: number): string {
 
 function folderName(path: string): string {
 	return path.split(/[/\\]/).findLast(Boolean) ?? path;
-}
-
-/** On the first row that can be chosen, so that the arrow keys work at once. */
-function focusList(): void {
-	document.querySelector<HTMLElement>(".chooser [role=option]:enabled")?.focus();
 }

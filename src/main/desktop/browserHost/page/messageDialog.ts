@@ -19,9 +19,10 @@ export function showMessage({ kind, title, message, detail }: Message): Promise<
 				${detail && html`<p class="soft">${detail}</p>`}
 				<footer class="group">
 					<span class="what"></span>
-					<button class="button primary" autofocus @click=${close}>${dialogTexts().ok}</button>
+					<button class="button primary" @click=${close}>${dialogTexts().ok}</button>
 				</footer>
 			</div>
 		`);
+		overlay.focus(".primary");
 	});
 }
