@@ -8,7 +8,6 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } fr
 import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
 import {
 	createHome,
-	dropOnWindow,
 	type RunningApplication,
 	removeHome,
 	startApplication,
@@ -86,23 +85,6 @@ describe("the open window", () => {
 		}
 	});
 
-	test("learns where dropped files and folders lie", async () => {
-		const song = inMusic("Dropped.wav");
-		const folder = join(home, "Music", "Zweite Hälfte");
-		mkdirSync(folder);
-		const paths = application.page.evaluate(
-			() =>
-				new Promise((resolve) => {
-					window.addEventListener("drop", async ({ dataTransfer }) => {
-						const files = [...(dataTransfer?.files ?? [])];
-						resolve(await Promise.all(files.map((file) => window.gigLoom?.getPathForFile(file))));
-					});
-				}),
-		);
-		await dropOnWindow(application.page, [song, folder]);
-		expect(await paths).toEqual([song, folder]);
-	});
-
 	test("has a file dialog of its own", async () => {
 		const songs = ["Song 2.wav", "Song 10.wav", "Song 11.wav"].map((name) => inMusic(name));
 		inMusic("Song 3.txt");
@@ -114,7 +96,7 @@ describe("the open window", () => {
 		expect(await chosen).toEqual(songs);
 
 		const cancelled = page.evaluate(() => window.gigLoom?.selectFolder());
-		await page.getByRole("option").first().press("Escape");
+		await page.getByRole("textbox", { name: "Path" }).press("Escape");
 		expect(await cancelled).toBeNull();
 	});
 

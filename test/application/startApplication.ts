@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -11,7 +10,6 @@ import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
 /** The application as its user has it: its own window in a real browser, which the test can drive. */
 export interface RunningApplication {
 	page: Page;
-	host: ChildProcess;
 	/** Closes the window as a user does, and waits until the program has ended. */
 	close(): Promise<void>;
 }
@@ -28,19 +26,19 @@ export function removeHome(home: string): void {
 }
 
 export async function startApplication(home: string): Promise<RunningApplication> {
-	const port = await freePort();
-	putDrivenBrowserOnPath(home, port);
+	putDrivenBrowserOnPath(home);
+	const portFile = join(home, ".config/GigLoom/browser/DevToolsActivePort");
+	rmSync(portFile, { force: true });
 	const host = startHost(home, { DISPLAY: ":0" });
-	const browser = await connect(port, host);
+	const browser = await connect(portFile, host);
 	const page = browser.contexts()[0]?.pages()[0];
 	if (!page) throw new Error("The browser has no window.");
 	await page.waitForURL("http://127.0.0.1:*/**");
+	const ended = once(host, "exit");
 	return {
 		page,
-		host,
 		async close() {
-			const ended = once(host, "exit");
-			await page.close({ runBeforeUnload: true });
+			if (host.exitCode === null) await page.close({ runBeforeUnload: true });
 			await ended;
 		},
 	};
@@ -62,19 +60,21 @@ export function startHost(home: string, environment: NodeJS.ProcessEnv, ...args:
 }
 
 /** The host takes the first browser that it finds: the system's own, which here needs no display. */
-function putDrivenBrowserOnPath(home: string, port: number): void {
+function putDrivenBrowserOnPath(home: string): void {
 	const folder = join(home, "bin");
 	mkdirSync(folder, { recursive: true });
 	writeFileSync(
 		join(folder, "chromium"),
-		`#!/bin/sh\nexec "${findBrowser()}" --headless=new --remote-debugging-port=${port} "$@"\n`,
+		`#!/bin/sh\nexec "${findBrowser()}" --headless=new --remote-debugging-port=0 "$@"\n`,
 		{ mode: 0o755 },
 	);
 }
 
-async function connect(port: number, host: ChildProcess): Promise<Browser> {
+/** The browser writes its port into a file once it can be driven. */
+async function connect(portFile: string, host: ChildProcess): Promise<Browser> {
 	while (host.exitCode === null) {
 		try {
+			const [port] = readFileSync(portFile, "utf8").split("\n");
 			return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
 		} catch {
 			await wait(20);
@@ -83,21 +83,13 @@ async function connect(port: number, host: ChildProcess): Promise<Browser> {
 	throw new Error("The application ended before its window was open.");
 }
 
-async function freePort(): Promise<number> {
-	const server = createServer().listen(0, "127.0.0.1");
-	await once(server, "listening");
-	const address = server.address();
-	server.close();
-	return typeof address === "object" && address ? address.port : 0;
-}
-
-/** Drops files or folders of the disk onto the middle of the window. */
-export async function dropOnWindow(page: Page, files: string[]): Promise<void> {
+/** Drops files or folders of the disk. */
+export async function dropOnSetlist(page: Page, files: string[]): Promise<void> {
 	const session = await page.context().newCDPSession(page);
 	for (const type of ["dragEnter", "dragOver", "drop"] as const) {
 		await session.send("Input.dispatchDragEvent", {
 			type,
-			x: 700,
+			x: 160,
 			y: 400,
 			data: { items: [], files, dragOperationsMask: 1 },
 		});

@@ -1,0 +1,140 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import { describe, expect, type TestContext, test } from "vitest";
+import { runLocalVerifyScan } from "../../src/build/records/verifyScan.ts";
+import type { Language } from "../../src/core/language.ts";
+import english from "../../src/page/texts/english.json";
+import german from "../../src/page/texts/german.json";
+import { chord, type Pattern, play, rockBeat, Tape } from "../makeAudio.ts";
+import { findMissingSamples, readShow } from "../readShow.ts";
+import { createHome, dropOnSetlist, removeHome, startApplication } from "./startApplication.ts";
+
+/** The audio engine shares the machine with all other tests. */
+const PATIENCE_MS = 120_000;
+
+function createMusiciansHome({ onTestFinished }: TestContext): string {
+	const home = createHome();
+	onTestFinished(() => removeHome(home));
+	return home;
+}
+
+function record(folder: string, bpm: number, stems: Record<string, Pattern[]>): void {
+	mkdirSync(folder, { recursive: true });
+	for (const [name, patterns] of Object.entries(stems)) {
+		writeFileSync(join(folder, `${name}.wav`), play(new Tape(16), [patterns], { bpm }).toWav());
+	}
+}
+
+/** The open window, and what its user does there, going by the words that it shows. */
+async function openGigLoom({ onTestFinished }: TestContext, home: string, language: Language) {
+	const texts = { de: german, en: english }[language];
+	const userData = join(home, ".config", "GigLoom");
+	mkdirSync(userData, { recursive: true });
+	writeFileSync(join(userData, "gigloom-language.json"), JSON.stringify({ language }));
+	const { page, close } = await startApplication(home);
+	onTestFinished(close);
+	page.setDefaultTimeout(PATIENCE_MS);
+
+	const press = (text: keyof typeof texts) => page.getByRole("button", { name: texts[text] }).click();
+
+	async function chooseFolder(path: string): Promise<void> {
+		const dialog = page.locator(".chooser");
+		await dialog.getByRole("textbox").fill(path);
+		await dialog.getByRole("textbox").press("Enter");
+		await dialog.locator("footer").getByText(basename(path), { exact: true }).waitFor();
+		await dialog.locator("footer .primary").click();
+	}
+
+	async function createProject(name: string): Promise<string> {
+		await page.getByLabel(texts["np.name"]).fill(name);
+		await press("np.browse");
+		await chooseFolder(join(home, "Music"));
+		await press("np.create");
+		return join(home, "Music", name);
+	}
+
+	async function openSong(name: string, tab: "tab.bpm" | "tab.placement"): Promise<void> {
+		await page.getByRole("button", { name, exact: true }).click();
+		await page.getByRole("tab", { name: texts[tab] }).click();
+	}
+
+	/** Gives what the dialog says in the end; before, it has no button. */
+	async function exportShow(): Promise<string> {
+		await page.locator(".status").click();
+		await page.getByRole("button", { name: "Ableton-Projekt erstellen" }).click();
+		const dialog = page.getByRole("dialog");
+		await dialog.getByRole("button").first().waitFor();
+		return dialog.innerText();
+	}
+
+	return { page, texts, close, press, chooseFolder, createProject, openSong, exportShow };
+}
+
+describe.concurrent("a musician", { timeout: 2 * PATIENCE_MS }, () => {
+	test.for(["de", "en"] as const)("makes a show of a dropped folder, in %s", async (language, context) => {
+		const home = createMusiciansHome(context);
+		record(join(home, "Stems/01 Straße & Söhne"), 120, { Drums: rockBeat, Keys: chord([57, 60, 64]) });
+		record(join(home, "Stems/02 50% $& #1"), 100, { Drums: rockBeat, Bass: chord([50], [0, 1, 2, 3]) });
+		const first = await openGigLoom(context, home, language);
+		const { page, texts } = first;
+
+		const project = await first.createProject("Tournee „Süd“ 2026");
+		await dropOnSetlist(page, [join(home, "Stems")]);
+		await first.press("choice.analyse.ttl");
+		await page.getByText(texts["settings.general"]).waitFor();
+		expect(await page.locator(".song-tempo").allInnerTexts()).toEqual(["120", "100"]);
+		await first.openSong("50% $& #1", "tab.placement");
+		await page.getByRole("switch").click();
+		await page.getByLabel(texts["place.gapAria"]).fill("4");
+		const report = await first.exportShow();
+		expect(report.split("\n\n")).toEqual([
+			texts["export.done.title"],
+			"Tournee „Süd“ 2026",
+			`${texts["export.reveal"]}\n${texts["export.openAbleton"]}`,
+		]);
+
+		const alsPath = join(project, "Tournee „Süd“ 2026.als");
+		expect(readShow(alsPath)).toMatchObject({
+			"Drums 1": ["8–40 Drums", "60–86.667 Drums"],
+			"Inst 1": ["8–40 Keys"],
+			"Bass 1": ["60–86.667 Bass"],
+			locators: ["4 01 Straße & Söhne", "40 STOP - Straße & Söhne", "56 02 50% $& #1", "88 STOP - 50% $& #1"],
+			tempo: ["-63072000:120", "4:120", "55.999:120", "56:100"],
+		});
+		expect(findMissingSamples(alsPath)).toEqual([]);
+		expect(runLocalVerifyScan({ projectPath: project }).blockers).toEqual([]);
+
+		// Closed, opened again and found as it was left
+		await page.keyboard.press("Escape");
+		const shown = await page.locator("body").innerText();
+		await first.close();
+		const projectFile = join(project, "GigLoom", "project.gigloom.json");
+		const saved = readFileSync(projectFile, "utf8");
+		const second = await openGigLoom(context, home, language);
+		await second.press("btn.openProject");
+		await second.chooseFolder(project);
+		await second.openSong("50% $& #1", "tab.placement");
+		expect(await second.page.locator("body").innerText()).toBe(shown);
+		await second.close();
+		expect(readFileSync(projectFile, "utf8")).toBe(saved);
+	});
+
+	test("learns why an export failed, mends it and goes on", async (context) => {
+		const home = createMusiciansHome(context);
+		record(join(home, "Stems/Feuer"), 120, { Drums: rockBeat });
+		const { page, texts, ...gigLoom } = await openGigLoom(context, home, "en");
+		const project = await gigLoom.createProject("Tour");
+		await dropOnSetlist(page, [join(home, "Stems")]);
+		await gigLoom.press("choice.manual.ttl");
+		await gigLoom.openSong("Feuer", "tab.bpm");
+		await page.getByLabel("BPM").fill("120");
+
+		const samples = join(project, "Samples");
+		rmSync(samples, { recursive: true });
+		writeFileSync(samples, "in the way");
+		expect(await gigLoom.exportShow()).toMatch(/^Export failed\n+.*Tour\/Samples/);
+		rmSync(samples);
+		await gigLoom.press("export.retry");
+		await page.getByText(texts["export.done.title"]).waitFor();
+	});
+});
