@@ -1,10 +1,11 @@
 import { existsSync, mkdirSync } from "node:fs";
-import { basename, dirname, extname, join, parse, relative, resolve, sep } from "node:path";
+import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/songModel.ts";
 import { normalizeText } from "../../core/text.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { isIgnoredStem } from "../../import/songArrangement.ts";
+import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import type { CopiedAudio, StemCopyJob } from "./stemCopy.ts";
 
@@ -157,11 +158,8 @@ export function sanitizeStemFileName(fileName: string): string {
 
 /** A file that is there is never replaced, nor one that is on its way, which not every disk tells by case. */
 function ensureUniqueTargetPath(folder: string, preferredFileName: string, taken: Set<string>): string {
-	const extension = extname(preferredFileName);
-	const stem = basename(preferredFileName, extension);
 	const isTaken = (path: string) => taken.has(path.toLowerCase()) || existsSync(path);
-	let path = join(folder, preferredFileName);
-	for (let count = 1; isTaken(path); count += 1) path = join(folder, `${stem}__${count}${extension}`);
+	const path = findFreePath(join(folder, preferredFileName), isTaken);
 	taken.add(path.toLowerCase());
 	return path;
 }

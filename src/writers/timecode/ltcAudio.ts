@@ -1,3 +1,4 @@
+import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import type { LtcTimecode } from "./canonicalSlotPlan.ts";
 import { splitFrames } from "./slotPlanner.ts";
@@ -26,13 +27,34 @@ const LEVEL = 22937;
  * Writes SMPTE timecode as a mono WAV file of exactly this length, block by block: a song may last an hour.
  * Throws before it touches the file when the rates do not fit each other.
  */
-export function generateLtcWav({
+export function generateLtcWav(options: LtcWavOptions): LtcWavInfo {
+	const { info, blocks } = recordLtc(options);
+	writeFileSafely(info.filePath, blocks);
+	return info;
+}
+
+/** Whether the file is this very timecode already. Its length and its first second tell. */
+export function holdsLtc(options: LtcWavOptions): boolean {
+	const { info, blocks } = recordLtc(options);
+	const [header = new Uint8Array(), firstSecond = new Uint8Array()] = blocks;
+	const beginning = Buffer.concat([header, firstSecond]);
+	const found = Buffer.alloc(beginning.length);
+	const file = openSync(info.filePath, "r");
+	try {
+		readSync(file, found);
+		return found.equals(beginning) && fstatSync(file).size === info.fileSize;
+	} finally {
+		closeSync(file);
+	}
+}
+
+function recordLtc({
 	filePath,
 	durationSeconds,
 	sampleRate = 48_000,
 	fps = 25,
 	startTimecode = { hours: 1, minutes: 0, seconds: 0, frames: 0 },
-}: LtcWavOptions): LtcWavInfo {
+}: LtcWavOptions) {
 	if (!Number.isFinite(durationSeconds) || durationSeconds <= 0) {
 		throw new Error("generateLtcWav: durationSeconds must be > 0");
 	}
@@ -40,10 +62,17 @@ export function generateLtcWav({
 	const samplesPerBit = bitLength(sampleRate, fps);
 	const sampleCount = Math.round(durationSeconds * sampleRate);
 	const header = wavHeader(sampleRate, sampleCount * BYTES_PER_SAMPLE);
-
-	writeFileSafely(filePath, ltcFile(header, sampleCount, samplesPerBit, fps, startTimecode));
 	const fileSize = HEADER_BYTES + sampleCount * BYTES_PER_SAMPLE;
-	return { filePath, durationSeconds, sampleRate, fps, startTimecode, sampleCount, fileSize };
+	const info: LtcWavInfo = {
+		filePath,
+		durationSeconds,
+		sampleRate,
+		fps,
+		startTimecode,
+		sampleCount,
+		fileSize,
+	};
+	return { info, blocks: ltcFile(header, sampleCount, samplesPerBit, fps, startTimecode) };
 }
 
 function bitLength(sampleRate: number, fps: number): number {

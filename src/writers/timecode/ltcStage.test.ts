@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { compileLtcReader } from "../../../test/ltcReader.ts";
 import { placeSongs } from "../../../test/setlists.ts";
@@ -18,9 +18,13 @@ let projectAlsPath: string;
 beforeEach(() => {
 	projectPath = mkdtempSync(join(tmpdir(), "gigloom-show-"));
 	projectAlsPath = join(projectPath, "Show.als");
-	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), projectAlsPath);
+	beginSet();
 });
 afterEach(() => rmSync(projectPath, { recursive: true }));
+
+function beginSet(): void {
+	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), projectAlsPath);
+}
 
 const sets = createOpenSets();
 
@@ -75,6 +79,19 @@ test("a song that brings its own timecode keeps it", () => {
 		{ startBeat: 4, endBeat: 408 },
 		{ name: "LTC 03h — Title 3", startBeat: 940 },
 	]);
+});
+
+test("the set of an earlier export keeps its timecode", () => {
+	const show = [{}, { durationSeconds: 20 }];
+	const exportFiles = (songs: typeof show, fps: number) => {
+		beginSet();
+		writeTimecode(songs, fps);
+		return timecodeClips().map(({ file }) => basename(file));
+	};
+	expect(exportFiles(show, 30)).toEqual(["ltc_01_01h.wav", "ltc_02_02h.wav"]);
+	expect(exportFiles([{}, {}], 30)).toEqual(["ltc_01_01h.wav", "ltc_02_02h__1.wav"]);
+	expect(exportFiles(show, 25)).toEqual(["ltc_01_01h__1.wav", "ltc_02_02h__2.wav"]);
+	expect(exportFiles(show, 30)).toEqual(["ltc_01_01h.wav", "ltc_02_02h.wav"]);
 });
 
 test("a set without songs gets one timecode from end to end", () => {

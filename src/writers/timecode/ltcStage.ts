@@ -1,4 +1,5 @@
-import { join } from "node:path";
+import { existsSync, statSync } from "node:fs";
+import { basename, join, posix } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { resolveWritePath } from "../../core/projectLayout.ts";
@@ -7,10 +8,11 @@ import type { OpenSets } from "../../live-set/openSets.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
+import { findFreePath } from "../../services/freePath.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import { replaceClips } from "../clips/trackClips.ts";
 import type { LtcTimecode } from "./canonicalSlotPlan.ts";
-import { generateLtcWav } from "./ltcAudio.ts";
+import { generateLtcWav, holdsLtc } from "./ltcAudio.ts";
 import { buildLtcAudioClipXml } from "./ltcClipXml.ts";
 import { buildLtcMapCsv, type LtcSegment, planLtcSegments, type SongToStripe } from "./ltcSegments.ts";
 
@@ -148,10 +150,17 @@ function stripeOfSet(totalLengthBeats: number, bpm: number): Stripe {
 	};
 }
 
+/** A file that is there stays: the sets of earlier exports play it. */
 function writeStripe(stripe: Stripe, projectPath: string, fps: number, allocId: IdSource) {
-	const { relativePath, name, startBeat, endBeat, durationSeconds, startTimecode } = stripe;
-	const filePath = join(projectPath, relativePath);
-	const { fileSize } = generateLtcWav({ filePath, durationSeconds, fps, startTimecode });
+	const { name, startBeat, endBeat, durationSeconds, startTimecode } = stripe;
+	const timecode = { durationSeconds, fps, startTimecode };
+	const filePath = findFreePath(
+		join(projectPath, stripe.relativePath),
+		(path) => existsSync(path) && !holdsLtc({ ...timecode, filePath: path }),
+	);
+	if (!existsSync(filePath)) generateLtcWav({ ...timecode, filePath });
+	const relativePath = posix.join(posix.dirname(stripe.relativePath), basename(filePath));
+	const fileSize = statSync(filePath).size;
 	const durationBeats = endBeat - startBeat;
 	const clip = { filePath, relativePath, name, startBeat, durationBeats, durationSeconds, fileSize, allocId };
 	return { filePath, startBeat, xml: buildLtcAudioClipXml(clip) };
