@@ -50,6 +50,7 @@ async function openGigLoom({ onTestFinished }: TestContext, home: string, langua
 		await press("np.browse");
 		await chooseFolder(join(home, "Music"));
 		await press("np.create");
+		await page.getByRole("dialog").waitFor({ state: "detached" });
 		return join(home, "Music", name);
 	}
 
