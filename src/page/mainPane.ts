@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { createRef, ref } from "lit-html/directives/ref.js";
 import { blankPage, icon } from "./helpers/controls.ts";
-import { overview } from "./overview.ts";
-import { chooseManual } from "./setlistCommands.ts";
+import { overview } from "./project/overview.ts";
+import { chooseManual } from "./setlist/setlistCommands.ts";
+import { chooseAnalyse } from "./setlist/songAnalysis.ts";
 import { songDetail } from "./song/songDetail.ts";
-import { chooseAnalyse } from "./songAnalysis.ts";
 import type { AnalysisProgress, PageState } from "./store.ts";
 import { t } from "./texts/texts.ts";
 

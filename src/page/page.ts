@@ -1,13 +1,13 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { exportDialog } from "./exportDialog.ts";
-import { dismissExport } from "./exportFlow.ts";
-import { statusBar, statusPopover } from "./exportStatus.ts";
-import { FITS_WINDOW, icon } from "./helpers/controls.ts";
-import { allOpenGroupHints, dismissGroupHints } from "./helpers/groupingHints.ts";
+import { exportDialog } from "./export/exportDialog.ts";
+import { dismissExport } from "./export/exportFlow.ts";
+import { statusBar, statusPopover } from "./export/exportStatus.ts";
+import { icon } from "./helpers/controls.ts";
 import { mainPane } from "./mainPane.ts";
-import { navigateSongList } from "./setlistCommands.ts";
-import { sidebar } from "./sidebar.ts";
-import { startDialog } from "./startDialog.ts";
+import { startDialog } from "./project/startDialog.ts";
+import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
+import { navigateSongList } from "./setlist/setlistCommands.ts";
+import { sidebar } from "./setlist/sidebar.ts";
 import { type PageState, state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
@@ -62,19 +62,21 @@ function hintBar(): TemplateResult | typeof nothing {
 	const hints = allOpenGroupHints();
 	if (hints.length === 0) return nothing;
 	return html`
-		<div class="popover start" style=${FITS_WINDOW}>
+		<div class="popover start">
 			<header class="group">
 				${icon("warn", { tone: "warn" })}<b class="what">${t("grouphints.title")}</b>
 				<button class="button" @click=${() => dismissGroupHints(hints)}>${t("grouphints.allSeen")}</button>
 			</header>
-			${hints.map(
-				(hint) => html`
-					<div class="row">
-						<p class="what">${hint.text}</p>
-						<button class="button" @click=${() => dismissGroupHints([hint])}>${t("grouphints.seen")}</button>
-					</div>
-				`,
-			)}
+			<div style="max-height: 30vh; overflow: auto">
+				${hints.map(
+					(hint) => html`
+						<div class="row">
+							<p class="what">${hint.text}</p>
+							<button class="button" @click=${() => dismissGroupHints([hint])}>${t("grouphints.seen")}</button>
+						</div>
+					`,
+				)}
+			</div>
 		</div>
 	`;
 }

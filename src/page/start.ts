@@ -3,7 +3,7 @@ import { gigLoom } from "./bridge.ts";
 import { applyStoredTheme, initLanguage } from "./helpers/preferences.ts";
 import { showUncaughtErrors } from "./notices.ts";
 import { bindPage, renderAll } from "./page.ts";
-import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./projectFile.ts";
+import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./project/projectFile.ts";
 import { subscribe, update } from "./store.ts";
 
 showUncaughtErrors();

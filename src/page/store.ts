@@ -7,7 +7,7 @@ import {
 	type SetlistPhase,
 	type SetlistSong,
 } from "../planning/setlist/setlistSong.ts";
-import type { SongTab } from "./helpers/songVocabulary.ts";
+import type { SongTab } from "./song/songVocabulary.ts";
 
 /**
  * Everything that the page shows. Views read it, commands change it: through `update`, or in place with

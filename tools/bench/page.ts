@@ -54,7 +54,7 @@ try {
 async function measure(songs: SetlistSong[]): Promise<Record<string, number[]>> {
 	const module = (path: string) => import(new URL(path, location.href).href);
 	const store: { update(patch: object): void } = await module("store.ts");
-	const commands: { setBpm(entry: string): void } = await module("songCommands.ts");
+	const commands: { setBpm(entry: string): void } = await module("song/songCommands.ts");
 	const project = { name: "Summer Tour", path: "/Music/Summer Tour", settings: {} };
 	store.update({ songs, project, phase: "ready", analysisMode: "auto", newProject: { open: false } });
 

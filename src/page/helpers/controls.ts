@@ -1,8 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 
-/** For a popover, whose list can be as long as the setlist. */
-export const FITS_WINDOW = "max-height: calc(100vh - 112px); overflow: auto";
-
 /** A symbol of index.html. The tone is a colour with a meaning: "warn", "drums". */
 export function icon(name: string, { tone = "", large = false } = {}): TemplateResult {
 	return html`<svg

@@ -5,8 +5,8 @@ import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts"
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
-import { markAnalysisStale } from "../songCommands.ts";
 import { emit, state } from "../store.ts";
+import { markAnalysisStale } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
 export async function addStems(songId: string): Promise<void> {

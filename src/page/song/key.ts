@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { songKeyText } from "../helpers/songTexts.ts";
-import { MODES, NOTES } from "../helpers/songVocabulary.ts";
-import { commitKey } from "../songCommands.ts";
 import { t } from "../texts/texts.ts";
+import { commitKey } from "./songCommands.ts";
+import { songKeyText } from "./songTexts.ts";
+import { MODES, NOTES } from "./songVocabulary.ts";
 
 /** So that the piano stands still when the mode changes. */
 const AS_WIDE_AS_MINOR = "min-width: 2.61em";

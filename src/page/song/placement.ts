@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { icon, onEntry, optionRow, switchButton } from "../helpers/controls.ts";
-import { placementHint } from "../helpers/songTexts.ts";
-import { clearPlacementOverride, setPlacementGap, togglePlacementOverride } from "../songCommands.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { clearPlacementOverride, setPlacementGap, togglePlacementOverride } from "./songCommands.ts";
+import { placementHint } from "./songTexts.ts";
 
 export function tabPlacement(song: SetlistSong, { songs, project }: PageState): TemplateResult {
 	const previous = songs[songs.indexOf(song) - 1];

@@ -5,13 +5,13 @@ import { songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts
 import { blankPage, icon } from "../helpers/controls.ts";
 import { fmtDuration, twoDigits } from "../helpers/durations.ts";
 import { renamableTitle } from "../helpers/renamableTitle.ts";
-import { songKeyText } from "../helpers/songTexts.ts";
-import { type SongTab, TABS } from "../helpers/songVocabulary.ts";
-import { closeDetail, reanalyzeSong, renameSong, setActiveTab } from "../songCommands.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { tabKey } from "./key.ts";
 import { tabPlacement } from "./placement.ts";
+import { closeDetail, reanalyzeSong, renameSong, setActiveTab } from "./songCommands.ts";
+import { songKeyText } from "./songTexts.ts";
+import { type SongTab, TABS } from "./songVocabulary.ts";
 import { tabStems } from "./stems.ts";
 import { tabBpm } from "./tempo.ts";
 

@@ -3,11 +3,11 @@ import { repeat } from "lit-html/directives/repeat.js";
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { icon, onEntry, picker } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
-import { channelLabel, stemColor } from "../helpers/songTexts.ts";
-import { STEM_SLOTS } from "../helpers/songVocabulary.ts";
-import { removeStem, setDuration, setStemRole } from "../songCommands.ts";
 import { t } from "../texts/texts.ts";
 import { addStems } from "./addStems.ts";
+import { removeStem, setDuration, setStemRole } from "./songCommands.ts";
+import { channelLabel, stemColor } from "./songTexts.ts";
+import { STEM_SLOTS } from "./songVocabulary.ts";
 
 export function tabStems(song: SetlistSong): TemplateResult {
 	return html`

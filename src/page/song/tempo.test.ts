@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { activeSong, chooseTempo } from "../songCommands.ts";
 import { update } from "../store.ts";
+import { activeSong, chooseTempo } from "./songCommands.ts";
 import { otherTempos, tapTempo } from "./tempo.ts";
 
 beforeEach(() => update({ songs: [createSetlistSong({ id: "song", bpm: 90 })], activeSongId: "song" }));

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { onEntry } from "../helpers/controls.ts";
-import { chooseTempo, setBpm, updateTimeSig } from "../songCommands.ts";
 import { t } from "../texts/texts.ts";
+import { chooseTempo, setBpm, updateTimeSig } from "./songCommands.ts";
 
 /** For the tempo, so that the page does not move when it is deleted. */
 const ONE_LINE = "height: 1.1em";

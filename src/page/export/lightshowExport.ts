@@ -1,5 +1,5 @@
-import { recall, remember } from "./helpers/storage.ts";
-import { state } from "./store.ts";
+import { recall, remember } from "../helpers/storage.ts";
+import { state } from "../store.ts";
 
 /** Whether songs were moved or renamed since the last lightshow export, whose timecodes no longer fit then. */
 export function isLightshowExportStale(): boolean {

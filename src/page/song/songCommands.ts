@@ -1,15 +1,15 @@
-import { deleteSectionFlagKey, sectionFlagKey } from "../core/sectionFlags.ts";
-import type { AbleSetOptions, ClickOptions } from "../core/songModel.ts";
-import { ABLESET_COLOR_NAMES } from "../live-set/ableSetNotation.ts";
-import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../planning/setlist/setlistSong.ts";
-import { songHasAnalyzableStems, songIsAnalyzed } from "../planning/setlist/songsToAnalyse.ts";
-import { parseDurationInput } from "./helpers/durations.ts";
-import { clamp, enteredWhole } from "./helpers/numbers.ts";
-import type { SongTab } from "./helpers/songVocabulary.ts";
-import { showNotice } from "./notices.ts";
-import { chooseAnalyse } from "./songAnalysis.ts";
-import { emit, state, update } from "./store.ts";
-import { t } from "./texts/texts.ts";
+import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sectionFlags.ts";
+import type { AbleSetOptions, ClickOptions } from "../../core/songModel.ts";
+import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
+import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { songHasAnalyzableStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
+import { parseDurationInput } from "../helpers/durations.ts";
+import { clamp, enteredWhole } from "../helpers/numbers.ts";
+import { showNotice } from "../notices.ts";
+import { chooseAnalyse } from "../setlist/songAnalysis.ts";
+import { emit, state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
+import type { SongTab } from "./songVocabulary.ts";
 
 export function activeSong(): SetlistSong | null {
 	return state.songs.find(({ id }) => id === state.activeSongId) ?? null;

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
+import { focusWhenShown, icon } from "../helpers/controls.ts";
+import type { ExportState, PageState } from "../store.ts";
+import { t, tExact } from "../texts/texts.ts";
 import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
-import { focusWhenShown, icon } from "./helpers/controls.ts";
 import { isLightshowExportStale } from "./lightshowExport.ts";
-import type { ExportState, PageState } from "./store.ts";
-import { t, tExact } from "./texts/texts.ts";
 
 export function exportDialog({ export: shown, project }: PageState): TemplateResult {
 	return html`<div class="dialog" role="dialog">${CONTENTS[shown.status](shown, project.name)}</div>`;

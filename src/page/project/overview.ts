@@ -1,19 +1,19 @@
 import { html, type TemplateResult } from "lit-html";
-import type { ProjectSettings } from "../core/projectModel.ts";
-import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
-import { onEntry, optionRow, picker, switchButton } from "./helpers/controls.ts";
-import { setProjectSetting, setSongGapBars, toggleProjectSetting } from "./helpers/projectSettings.ts";
-import { renamableTitle } from "./helpers/renamableTitle.ts";
+import type { ProjectSettings } from "../../core/projectModel.ts";
+import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import { onEntry, optionRow, picker, switchButton } from "../helpers/controls.ts";
+import { renamableTitle } from "../helpers/renamableTitle.ts";
+import { type PageState, state } from "../store.ts";
+import { getLang, t } from "../texts/texts.ts";
+import { renameProject, setRoutingOutput, toggleTimecode } from "./projectCommands.ts";
+import { setProjectSetting, setSongGapBars, toggleProjectSetting } from "./projectSettings.ts";
 import {
 	outputOptionLabel,
 	outputWidth,
 	type RoutingRow,
 	routingChannelOptions,
 	routingRows,
-} from "./helpers/routing.ts";
-import { renameProject, setRoutingOutput, toggleTimecode } from "./projectCommands.ts";
-import { type PageState, state } from "./store.ts";
-import { getLang, t } from "./texts/texts.ts";
+} from "./routing.ts";
 
 export function overview({ project, routingConfig }: PageState): TemplateResult {
 	return html`

@@ -1,16 +1,16 @@
-import type { ExternalProject, ProjectLoadResult } from "../main/bridge.ts";
+import type { ExternalProject, ProjectLoadResult } from "../../main/bridge.ts";
 import {
 	createSnapshot,
 	deriveProjectPathFromFile,
 	type ReopenedProject,
 	readSavedProject,
 	type SavedProject,
-} from "../planning/setlist/savedProject.ts";
-import { gigLoom } from "./bridge.ts";
-import { ensureRoutingConfig } from "./helpers/routing.ts";
-import { hideNotice, showNotice } from "./notices.ts";
-import { IDLE_EXPORT, state, update } from "./store.ts";
-import { t } from "./texts/texts.ts";
+} from "../../planning/setlist/savedProject.ts";
+import { gigLoom } from "../bridge.ts";
+import { hideNotice, showNotice } from "../notices.ts";
+import { IDLE_EXPORT, state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
+import { ensureRoutingConfig } from "./routing.ts";
 
 /** From the last change on, so that a burst of changes is saved once. */
 const AUTOSAVE_DEBOUNCE_MS = 800;

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createSnapshot, type SavedProject } from "../planning/setlist/savedProject.ts";
-import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
-import { createDefaultTemplateRoutingConfig } from "../templates/templateRoutingConfig.ts";
-import { gigLoom } from "./bridge.ts";
-import { showNotice } from "./notices.ts";
+import { createSnapshot, type SavedProject } from "../../planning/setlist/savedProject.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
+import { gigLoom } from "../bridge.ts";
+import { showNotice } from "../notices.ts";
+import { renameSong } from "../song/songCommands.ts";
+import { IDLE_EXPORT, state, subscribe, update } from "../store.ts";
 import { autoSaveTrigger, openProjectAt, savedProject } from "./projectFile.ts";
-import { renameSong } from "./songCommands.ts";
-import { IDLE_EXPORT, state, subscribe, update } from "./store.ts";
 
-vi.mock("./notices.ts");
+vi.mock("../notices.ts");
 
 /** By project folder, the names of its songs at every save. */
 let saves: Record<string, string[]>;

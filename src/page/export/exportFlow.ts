@@ -1,15 +1,15 @@
-import type { ExportProgressEvent } from "../build/exportProgress.ts";
-import { errorMessage } from "../core/errorMessage.ts";
-import type { Issue } from "../core/issues.ts";
-import type { ExportResult } from "../main/bridge.ts";
-import { buildProjectModel, loudnessSourcesBySongId } from "../planning/setlist/exportModel.ts";
-import { gigLoom } from "./bridge.ts";
+import type { ExportProgressEvent } from "../../build/exportProgress.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import type { Issue } from "../../core/issues.ts";
+import type { ExportResult } from "../../main/bridge.ts";
+import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
+import { gigLoom } from "../bridge.ts";
+import { creepOn } from "../helpers/creepingBar.ts";
+import { explainFailure } from "../helpers/explainFailure.ts";
+import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
+import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
 import { computeStatus } from "./exportStatus.ts";
-import { creepOn } from "./helpers/creepingBar.ts";
-import { explainFailure } from "./helpers/explainFailure.ts";
-import { flushSaveNow, isRefusedForNow, savedProject } from "./projectFile.ts";
-import { type ExportState, IDLE_EXPORT, state, update } from "./store.ts";
-import { t } from "./texts/texts.ts";
 
 type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes">;
 

@@ -1,15 +1,15 @@
-import { isAudioFile } from "../core/text.ts";
-import type { FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
-import { runImportPipeline } from "../import/importPipeline.ts";
+import { isAudioFile } from "../../core/text.ts";
+import type { FolderEntry, HeaderMetadata } from "../../import/fileRecords.ts";
+import { runImportPipeline } from "../../import/importPipeline.ts";
 import {
 	filePathsToImportEntries,
 	mapPipelineSongs,
 	planImportMerge,
-} from "../planning/setlist/importedSongs.ts";
-import { gigLoom } from "./bridge.ts";
-import { hideNotice, showNotice } from "./notices.ts";
-import { state, update } from "./store.ts";
-import { t } from "./texts/texts.ts";
+} from "../../planning/setlist/importedSongs.ts";
+import { gigLoom } from "../bridge.ts";
+import { hideNotice, showNotice } from "../notices.ts";
+import { state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
 
 export async function openFiles(): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
+import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { icon } from "../helpers/controls.ts";
+import { routingRows } from "../project/routing.ts";
+import { type PageState, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
 import { startExport } from "./exportFlow.ts";
-import { FITS_WINDOW, icon } from "./helpers/controls.ts";
-import { routingRows } from "./helpers/routing.ts";
-import { type PageState, update } from "./store.ts";
-import { t } from "./texts/texts.ts";
 
 /** "red": an export is impossible. There is no green: the settings are always worth a look. */
 export interface ExportStatus {
@@ -69,7 +69,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 	const tone = `--tone: var(--${TONES[level]})`;
 	const tag = level === "red" ? t("status.critical") : t("status.optional");
 	return html`
-		<div class="popover" id="export-status" style=${FITS_WINDOW}>
+		<div class="popover" id="export-status">
 			<header class="group">
 				<i class="dot" style=${tone}></i>
 				<b class="what">${label} · ${t("status.openCount", { n: items.length })}</b>
@@ -78,7 +78,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 				</button>
 			</header>
 			<p class="note">Was noch zu tun ist</p>
-			<div>
+			<div style="max-height: 50vh; overflow: auto">
 				${items.map(
 					(item) => html`
 						<p class="row slim"><span class="what">${item}</span><span class="badge" style=${tone}>${tag}</span></p>

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { filePathsToImportEntries } from "../planning/setlist/importedSongs.ts";
-import { gigLoom } from "./bridge.ts";
-import { showNotice } from "./notices.ts";
+import { filePathsToImportEntries } from "../../planning/setlist/importedSongs.ts";
+import { gigLoom } from "../bridge.ts";
+import { showNotice } from "../notices.ts";
+import { state, update } from "../store.ts";
 import { importDroppedFiles } from "./stemImport.ts";
-import { state, update } from "./store.ts";
 
-vi.mock("./notices.ts");
+vi.mock("../notices.ts");
 
 beforeEach(() => {
 	vi.mocked(showNotice).mockClear();

@@ -1,7 +1,7 @@
-import { createSetlistSong, type SetlistSong } from "../planning/setlist/setlistSong.ts";
-import { clamp } from "./helpers/numbers.ts";
-import { ensureRoutingConfig } from "./helpers/routing.ts";
-import { state, update } from "./store.ts";
+import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { clamp } from "../helpers/numbers.ts";
+import { ensureRoutingConfig } from "../project/routing.ts";
+import { state, update } from "../store.ts";
 
 /** Choosing the chosen song again leads back to the project. */
 export function selectSong(id: string): void {

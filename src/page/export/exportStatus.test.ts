@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
-import { createDefaultTemplateRoutingConfig } from "../templates/templateRoutingConfig.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import { computeStatus } from "./exportStatus.ts";
 
 const song = createSetlistSong({ name: "Neon Harbour", bpm: 128, durationSeconds: 222 });

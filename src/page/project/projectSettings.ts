@@ -1,6 +1,6 @@
 import type { ProjectSettings } from "../../core/projectModel.ts";
+import { enteredWhole } from "../helpers/numbers.ts";
 import { state, update } from "../store.ts";
-import { enteredWhole } from "./numbers.ts";
 
 const DEFAULT_GAP_BARS = 16;
 const LONGEST_GAP_BARS = 64;

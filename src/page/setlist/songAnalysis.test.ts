@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
-import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
-import { gigLoom } from "./bridge.ts";
-import { reportAnalysisError } from "./notices.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { gigLoom } from "../bridge.ts";
+import { reportAnalysisError } from "../notices.ts";
+import { state, update } from "../store.ts";
 import { chooseAnalyse } from "./songAnalysis.ts";
-import { state, update } from "./store.ts";
 
-vi.mock("./notices.ts");
+vi.mock("../notices.ts");
 
 test("a song that the engine cannot hear keeps what its file names say", async () => {
 	const songs = ["Opener", "Ballad", "Encore"].map((name) => {

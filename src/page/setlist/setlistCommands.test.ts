@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { state, update } from "../store.ts";
 import {
 	addEmptySlot,
 	chooseManual,
@@ -9,7 +10,6 @@ import {
 	navigateSongList,
 	selectSong,
 } from "./setlistCommands.ts";
-import { state, update } from "./store.ts";
 
 beforeEach(() => {
 	const songs = ["A", "B", "C", "D"].map((id) => createSetlistSong({ id, name: id }));

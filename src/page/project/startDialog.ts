@@ -1,13 +1,13 @@
 import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
-import { gigLoom } from "./bridge.ts";
-import { focusWhenShown, icon } from "./helpers/controls.ts";
-import { explainFailure } from "./helpers/explainFailure.ts";
-import { ensureRoutingConfig } from "./helpers/routing.ts";
-import { hideNotice, showNotice } from "./notices.ts";
+import { gigLoom } from "../bridge.ts";
+import { focusWhenShown, icon } from "../helpers/controls.ts";
+import { explainFailure } from "../helpers/explainFailure.ts";
+import { hideNotice, showNotice } from "../notices.ts";
+import { type PageState, type StartDialogState, state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
 import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
-import { type PageState, type StartDialogState, state, update } from "./store.ts";
-import { t } from "./texts/texts.ts";
+import { ensureRoutingConfig } from "./routing.ts";
 
 /** Work on a project begins here. There is no way past it, so every project has a folder. */
 export function startDialog({ newProject: { name, location } }: PageState): TemplateResult {

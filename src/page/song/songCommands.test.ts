@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { createSetlistSong, type SetlistSong } from "../planning/setlist/setlistSong.ts";
+import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { state, subscribe, update } from "../store.ts";
 import {
 	activeSong,
 	clearPlacementOverride,
@@ -17,7 +18,6 @@ import {
 	toggleSectionFlag,
 	updateTimeSig,
 } from "./songCommands.ts";
-import { state, subscribe, update } from "./store.ts";
 
 beforeEach(() => {
 	const stem = { id: "kick", fileName: "Kick.wav", path: "/Kick.wav", role: "Drums" };

@@ -1,8 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
-import { missingValues } from "./exportStatus.ts";
-import { icon } from "./helpers/controls.ts";
+import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { missingValues } from "../export/exportStatus.ts";
+import { icon } from "../helpers/controls.ts";
+import { fmtDuration, totalDuration, twoDigits } from "../helpers/durations.ts";
+import { songKeyText } from "../song/songTexts.ts";
+import type { PageState } from "../store.ts";
+import { t } from "../texts/texts.ts";
 import {
 	dropFiles,
 	dropSong,
@@ -11,14 +15,10 @@ import {
 	offerFiles,
 	offerPlace,
 	releaseSong,
-} from "./helpers/dragging.ts";
-import { fmtDuration, totalDuration, twoDigits } from "./helpers/durations.ts";
-import { openHintsForSong } from "./helpers/groupingHints.ts";
-import { songKeyText } from "./helpers/songTexts.ts";
+} from "./dragging.ts";
+import { openHintsForSong } from "./groupingHints.ts";
 import { addEmptySlot, deleteSong, selectSong } from "./setlistCommands.ts";
 import { openFiles, openFolder } from "./stemImport.ts";
-import type { PageState } from "./store.ts";
-import { t } from "./texts/texts.ts";
 
 export function sidebar(state: PageState): TemplateResult {
 	return html`<aside class="sidebar">${state.phase === "empty" ? emptySetlist(state) : setlist(state)}</aside>`;

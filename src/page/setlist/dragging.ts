@@ -1,6 +1,6 @@
-import { moveSong } from "../setlistCommands.ts";
-import { importDroppedFiles } from "../stemImport.ts";
 import { state, update } from "../store.ts";
+import { moveSong } from "./setlistCommands.ts";
+import { importDroppedFiles } from "./stemImport.ts";
 
 /** Files from outside show where they can be dropped. */
 export function offerFiles(event: DragEvent): void {

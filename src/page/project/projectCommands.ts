@@ -1,7 +1,7 @@
-import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
-import { applyTemplateRoutingUpdate } from "../templates/templateRoutingConfig.ts";
-import type { RoutingRow } from "./helpers/routing.ts";
-import { state, update } from "./store.ts";
+import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import { applyTemplateRoutingUpdate } from "../../templates/templateRoutingConfig.ts";
+import { state, update } from "../store.ts";
+import type { RoutingRow } from "./routing.ts";
 
 export function renameProject(name: string): void {
 	update({ project: { ...state.project, name } });

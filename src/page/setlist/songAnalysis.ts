@@ -1,14 +1,14 @@
-import type { AudioEngineFileResult, AudioOut } from "../analysis/engine/engineRecords.ts";
-import { errorMessage } from "../core/errorMessage.ts";
-import { applySongAnalysis } from "../planning/setlist/analysedSong.ts";
-import type { SetlistSong, SetlistStem } from "../planning/setlist/setlistSong.ts";
-import { type AnalysisScope, songsToAnalyse, stemsToAnalyse } from "../planning/setlist/songsToAnalyse.ts";
-import { gigLoom } from "./bridge.ts";
-import { creepOn } from "./helpers/creepingBar.ts";
-import { ensureRoutingConfig } from "./helpers/routing.ts";
-import { hideNotice, reportAnalysisError, showNotice } from "./notices.ts";
-import { type AnalysisErrorReport, state, update } from "./store.ts";
-import { t, tExact } from "./texts/texts.ts";
+import type { AudioEngineFileResult, AudioOut } from "../../analysis/engine/engineRecords.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { applySongAnalysis } from "../../planning/setlist/analysedSong.ts";
+import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { type AnalysisScope, songsToAnalyse, stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
+import { gigLoom } from "../bridge.ts";
+import { creepOn } from "../helpers/creepingBar.ts";
+import { hideNotice, reportAnalysisError, showNotice } from "../notices.ts";
+import { ensureRoutingConfig } from "../project/routing.ts";
+import { type AnalysisErrorReport, state, update } from "../store.ts";
+import { t, tExact } from "../texts/texts.ts";
 
 const TICK_MS = 180;
 const DOT_MS = 350;

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ExportProgressEvent } from "../build/exportProgress.ts";
-import type { ExportResult } from "../main/bridge.ts";
-import { createBuildPlan } from "../planning/buildPlan/buildPlan.ts";
-import { createBlocker } from "../planning/buildPlan/planIssues.ts";
-import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
-import { gigLoom } from "./bridge.ts";
+import type { ExportProgressEvent } from "../../build/exportProgress.ts";
+import type { ExportResult } from "../../main/bridge.ts";
+import { createBuildPlan } from "../../planning/buildPlan/buildPlan.ts";
+import { createBlocker } from "../../planning/buildPlan/planIssues.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { gigLoom } from "../bridge.ts";
+import { IDLE_EXPORT, state, update } from "../store.ts";
 import { startExport } from "./exportFlow.ts";
-import { IDLE_EXPORT, state, update } from "./store.ts";
 
 const built: ExportResult = {
 	projectPath: "/Shows/Tour",

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { createSetlistSong } from "../planning/setlist/setlistSong.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { moveSong } from "../setlist/setlistCommands.ts";
+import { update } from "../store.ts";
 import { isLightshowExportStale, markLightshowExportDone } from "./lightshowExport.ts";
-import { moveSong } from "./setlistCommands.ts";
-import { update } from "./store.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createDefaultTemplateRoutingConfig } from "../templates/templateRoutingConfig.ts";
-import { routingRows } from "./helpers/routing.ts";
+import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
+import { state, update } from "../store.ts";
 import { setRoutingOutput, toggleTimecode } from "./projectCommands.ts";
-import { state, update } from "./store.ts";
+import { routingRows } from "./routing.ts";
 
 test("an output is changed at its track and in the routing that the build reads", () => {
 	const routingConfig = createDefaultTemplateRoutingConfig();
