@@ -44,13 +44,20 @@ function exportSongs(songs: SetlistSong[], settings: ShowOptions["settings"] = {
 }
 
 function expectTrueRecords(buildStatus: string, scanBlockers: string[] = []) {
+	const finalAlsSha256 = sha256(readFileSync(alsPath));
 	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual(scanBlockers);
 	expect(readJsonFromGigLoom(projectPath, "build-manifest.json")).toMatchObject({
 		buildStatus,
 		targetAlsPath: alsPath,
 	});
 	expect(readJsonFromGigLoom(projectPath, "als-write-report.json")).toMatchObject({
-		finalAlsIntegrity: { finalFileHash: sha256(readFileSync(alsPath)), ok: true },
+		finalAlsIntegrity: { finalFileHash: finalAlsSha256, ok: true },
+	});
+	expect(readJsonFromGigLoom(projectPath, "acceptance-matrix.json")).toMatchObject({ finalAlsSha256 });
+	const proof = join(projectPath, "GigLoom/.build/proof/artifact-consistency-report.json");
+	expect(JSON.parse(readFileSync(proof, "utf8"))).toMatchObject({
+		copiedProofAlsSha256: finalAlsSha256,
+		forbiddenDeviceCount: 0,
 	});
 	expect(findMissingSamples(alsPath)).toEqual([]);
 }
@@ -131,19 +138,37 @@ test("a second export keeps the first set, and names what is missing", () => {
 	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
 });
 
-test("an export that fails half-way leaves the last set, and says so everywhere", () => {
-	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4 });
-	exportSongs(songs);
-	const lastSet = readFileSync(alsPath);
+test.each<[string, RegExp, string[], (songs: SetlistSong[]) => SetlistSong[]]>([
+	["a song has no length", /"Stille"/, [], (songs) => [...songs, createSetlistSong({ name: "Stille" })]],
+	[
+		"every stem is gone",
+		/Kein Stem/,
+		["1 kopierte Stem-Dateien fehlen."],
+		(songs) => {
+			rmSync(join(folder, "Stems"), { recursive: true });
+			return songs.slice(1);
+		},
+	],
+])(
+	"when %s, the export fails, leaves the last set, and says so everywhere",
+	(_, reason, scanBlockers, change) => {
+		const songs = importStems({ "Eis/Drums_120bpm.wav": 4, "Feuer/Drums_120bpm.wav": 4 });
+		exportSongs(songs);
+		const lastSet = readFileSync(alsPath);
 
-	const { blockers, ...result } = exportSongs([...songs, createSetlistSong({ name: "Stille" })]);
-	expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
-	expect(result.cueClick).toBeUndefined();
-	expect(blockers[0]).toMatch(/^Das Set wurde nicht fertig \(failed_\w+\): .*"Stille"/);
-	expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
-	expect(readdirSync(projectPath)).not.toContain(".export.als");
-	expectTrueRecords("failed");
-});
+		const { blockers, ...result } = exportSongs(change(songs));
+		expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
+		expect(result.cueClick).toBeUndefined();
+		expect(blockers[0]).toMatch(/^Das Set wurde nicht fertig \(failed_\w+\): /);
+		expect(blockers[0]).toMatch(reason);
+		expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
+		expect(readdirSync(projectPath)).not.toContain(".export.als");
+		expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({
+			songs: songs.map(({ name }) => ({ title: name })),
+		});
+		expectTrueRecords("failed", scanBlockers);
+	},
+);
 
 test("a plan with blockers is not begun", () => {
 	expect(exportSongs([])).toMatchObject({ projectPath: null, buildStatus: "failed" });

@@ -112,13 +112,11 @@ function attempt<Result>(
 
 /** The names under which later steps and the next export find it. */
 export function filesOfAnalysis(analysis: BuildAnalysis): Record<string, object> {
-	const { timelinePlan } = analysis;
 	return {
 		"song-deep-analysis.json": analysis.songDeepAnalysis,
 		"stem-deep-analysis.json": analysis.stemDeepAnalysis,
 		"session-analysis-summary.json": analysis.sessionAnalysisSummary,
-		"timeline-plan.json": timelinePlan,
-		"gold-timeline.json": timelinePlan,
+		"timeline-plan.json": analysis.timelinePlan,
 		"lane-assignment-plan.json": analysis.laneAssignmentPlan,
 		"locator-plan.json": analysis.locatorPlan,
 		"meter-plan.json": analysis.meterPlan,

@@ -6,13 +6,23 @@ import { CLICK_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { type CueClickResult, finalizeCueClick } from "../writers/cues/cueClickStep.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import type { ProjectArtifactsResult, StepOutcome } from "./projectArtifacts.ts";
-import { recordFinalSet } from "./records/buildFiles.ts";
+import { recordFinalSet } from "./records/finalSet.ts";
 
 /**
- * Gives a new set its click and cues, and the form of Live 11 where the project is for that. A step that fails
- * leaves the set whole, and a warning.
+ * Ends an export: gives a new set its click and cues, and the form of Live 11 where the project is for that. A
+ * step that fails leaves the set whole, and a warning.
  */
 export function runPostSteps(
+	result: ProjectArtifactsResult,
+	project: ProjectModel,
+	onProgress: TellProgress,
+): ProjectArtifactsResult {
+	const completed = completeSet(result, project, onProgress);
+	recordFinalSet(completed);
+	return completed;
+}
+
+function completeSet(
 	result: ProjectArtifactsResult,
 	project: ProjectModel,
 	onProgress: TellProgress,
@@ -30,7 +40,6 @@ export function runPostSteps(
 		completed.live11Downgrade = convertToLive11(alsPath);
 		warnings.unshift(...warnOfLiveVersion(completed.live11Downgrade));
 	}
-	recordFinalSet(completed);
 	startStep({ stage: "finalize", percent: 100, nextPercent: 100 }, onProgress);
 	return { ...completed, warnings };
 }

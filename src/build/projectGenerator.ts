@@ -1,8 +1,7 @@
-import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { ProjectModel } from "../core/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
-import { runBuildAnalysis } from "./analysisPass.ts";
+import { type BuildAnalysis, runBuildAnalysis } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
@@ -63,12 +62,12 @@ export function generateProjectArtifacts(
 	const { alsWriteReport, ...set } = buildSet({ ...show, ...options });
 
 	const missing = nameStems(missingSourceFiles);
-	const tempos = warnOfTempos(show.analysis.songDeepAnalysis);
+	const notes = [...warnOfTruncatedStems(show.analysis), ...warnOfTempos(show.analysis)];
 	const result: ProjectArtifactsResult = {
 		...set,
 		projectPath,
 		blockers: [...set.blockers, ...missing],
-		warnings: [...missing, ...nameStems(skippedAssets), ...set.warnings, ...tempos],
+		warnings: [...missing, ...nameStems(skippedAssets), ...set.warnings, ...notes],
 	};
 	writeBuildFiles({ ...show, ...result, projectPath, alsWriteReport });
 	return result;
@@ -91,8 +90,19 @@ function nameStems(stems: readonly LeftOutAsset[]): string[] {
 	return stems.map(({ songName, reason }) => `Song "${songName}": ${reason}`);
 }
 
-function warnOfTempos({ songs }: SongDeepAnalysis): string[] {
-	return songs
+/** A copy that was broken off still plays, up to there. */
+function warnOfTruncatedStems({ stemDeepAnalysis, songDeepAnalysis }: BuildAnalysis): string[] {
+	const titles = new Map(songDeepAnalysis.songs.map(({ songId, title }) => [songId, title]));
+	return stemDeepAnalysis.stems
+		.filter(({ quality }) => quality.warnings.includes("audio_data_truncated"))
+		.map(
+			({ songId, fileName }) =>
+				`Song "${titles.get(songId)}": "${fileName}" ist abgeschnitten und verstummt zu früh. Neu exportieren oder kopieren.`,
+		);
+}
+
+function warnOfTempos({ songDeepAnalysis }: BuildAnalysis): string[] {
+	return songDeepAnalysis.songs
 		.filter(({ bpmSource }) => bpmSource === "fallback_default_120")
 		.map(
 			({ title }) =>

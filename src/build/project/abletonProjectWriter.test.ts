@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { placeSongs } from "../../../test/setlists.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import {
 	copyTemplateAlsIntoProject,
@@ -55,12 +56,12 @@ test("the last export's set stays until the new one is finished, and is kept the
 	};
 	const first = exportSet();
 	expect(readFileSync(first.workingAlsPath)).toEqual(readFileSync(template));
-	putSetInPlace(projectPath, first.workingAlsPath, first.targetAlsPath);
+	putSetInPlace(projectPath, first.workingAlsPath, first.targetAlsPath, placeSongs([]));
 	writeFileSync(first.targetAlsPath, "mixed in Live");
 
 	const second = exportSet();
 	expect(readFileSync(second.targetAlsPath, "utf8")).toBe("mixed in Live");
-	putSetInPlace(projectPath, second.workingAlsPath, second.targetAlsPath);
+	putSetInPlace(projectPath, second.workingAlsPath, second.targetAlsPath, placeSongs([]));
 	expect(readFileSync(second.targetAlsPath)).toEqual(readFileSync(template));
 	const [backup = "", ...others] = readdirSync(join(projectPath, "Backups"));
 	expect(others).toEqual([]);

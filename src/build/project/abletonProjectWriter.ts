@@ -1,10 +1,17 @@
 import { constants, copyFileSync, existsSync, readFileSync, renameSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
+import { writeRecord } from "../../compiler/sideFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
-import { createProjectFolder, layOutProjectFolder } from "../../import/projectFs.ts";
+import { resolveWritePath } from "../../core/projectLayout.ts";
+import {
+	createProjectFolder,
+	getLastRunDiagnosticsDir,
+	layOutProjectFolder,
+} from "../../import/projectFs.ts";
 import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
+import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
@@ -93,7 +100,16 @@ function removeForeignDevices(alsPath: string, projectFolderPath: string): void 
 }
 
 /** Puts a finished set in the place of the last one, which goes to "Backups" with all that the user did to it. */
-export function putSetInPlace(projectPath: string, workingAlsPath: string, targetAlsPath: string): void {
+export function putSetInPlace(
+	projectPath: string,
+	workingAlsPath: string,
+	targetAlsPath: string,
+	timelinePlan: TimelinePlan,
+): void {
 	if (existsSync(targetAlsPath)) backUpSet(projectPath, targetAlsPath);
+	// Click and cues find the songs by it, also when they are renewed long after the export.
+	const timelineFile = "gold-timeline.json";
+	const diagnosticsCopy = join(getLastRunDiagnosticsDir(), timelineFile);
+	writeRecord(timelinePlan, [resolveWritePath(projectPath, timelineFile), diagnosticsCopy]);
 	renameSync(workingAlsPath, targetAlsPath);
 }

@@ -7,7 +7,7 @@ import {
 	rmSync,
 	writeFileSync,
 } from "node:fs";
-import { tmpdir } from "node:os";
+import { availableParallelism, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
@@ -111,9 +111,13 @@ test("every stem without a copy is named, and the others still come", () => {
 	expect(placement.copies.size).toBe(1);
 });
 
-test("a copy that cannot be written ends the export and names the stem", () => {
+test("a copy that cannot be written ends the export, names the stem and gives the room back", () => {
 	const targetFilePath = `${STEMS}/${"x".repeat(300)}.wav`;
-	expect(() => place(stem("Drums.wav", { targetFilePath }))).toThrow(/Drums\.wav" konnte nicht/);
+	const cores = availableParallelism();
+	const others = Array.from({ length: 2 * cores }, (_, index) => stem(`${index}.wav`));
+	expect(() => place(...others, stem("Drums.wav", { targetFilePath }))).toThrow(/Drums\.wav" konnte nicht/);
+	// Each of the other cores was at one more copy.
+	expect(readdirSync(join(projectPath, STEMS, "01_Dont_Stop_Live")).length).toBeLessThan(cores);
 });
 
 test("songs and files get names that every system takes", () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/songModel.ts";
@@ -126,12 +126,19 @@ function copyStems(
 	const taken = new Set<string>();
 	const planned = stems.map((stem) => ({ ...stem, ...chooseTarget(projectRoot, stem, taken) }));
 	const jobs = planned.map(({ stem, targetPath }) => ({ source: stem.filePath, target: targetPath }));
-	let done = 0;
-	const copied = mapOnAllCoresSync<StemCopyJob, CopiedAudio>("stemCopy", jobs, () => {
-		done += 1;
-		onProgress(done / jobs.length);
-	});
-	return planned.map((stem, index) => ({ ...stem, audio: copied[index] ?? null }));
+	const done = new Set<number>();
+	try {
+		const copied = mapOnAllCoresSync<StemCopyJob, CopiedAudio>("stemCopy", jobs, (_, index) => {
+			done.add(index);
+			onProgress(done.size / jobs.length);
+		});
+		return planned.map((stem, index) => ({ ...stem, audio: copied[index] ?? null }));
+	} catch (error) {
+		// On a full disk the next export needs their room.
+		const copies = jobs.filter((_, index) => done.has(index));
+		for (const { target } of copies) rmSync(target, { force: true });
+		throw error;
+	}
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */

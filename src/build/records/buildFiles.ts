@@ -7,7 +7,6 @@ import type { ProjectModel } from "../../core/projectModel.ts";
 import { createSyncStateModel } from "../../core/syncState.ts";
 import { normalizeValidationSettings } from "../../core/validationSettings.ts";
 import { readJson, writeJson } from "../../import/projectFs.ts";
-import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import {
 	finalizeTelemetrySession,
@@ -16,10 +15,7 @@ import {
 } from "../../planning/telemetry.ts";
 import { hashObject } from "../../services/digest.ts";
 import { inspectAlsTemplate } from "../../templates/alsTemplateInspector.ts";
-import {
-	getBundledDefaultManifestPath,
-	getBundledDefaultTemplateAssetPath,
-} from "../../templates/bundledDefaultTemplate.ts";
+import { getBundledDefaultManifestPath } from "../../templates/bundledDefaultTemplate.ts";
 import { type BuildAnalysis, filesOfAnalysis } from "../analysisPass.ts";
 import type { M4LPackageReport } from "../project/m4lPackageWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
@@ -34,7 +30,7 @@ import {
 	createValidationReport,
 } from "./buildManifests.ts";
 import { createProjectPayload } from "./projectPayload.ts";
-import { fileRecord, readProjectRecord } from "./projectRecords.ts";
+import { fileRecord } from "./projectRecords.ts";
 import { traceRuntime } from "./runtimeTrace.ts";
 import type { AlsWriteReport } from "./setWriteReport.ts";
 
@@ -93,23 +89,10 @@ export function writeBuildFiles(build: FinishedBuild): void {
 	for (const [fileName, makeRecord] of Object.entries(RECORDS)) {
 		fileRecord(projectPath, fileName, makeRecord(build));
 	}
-	recordFinalSet(build);
 	generateAcceptanceReport(projectPath);
 	const { buildMode, buildStatus, telemetry } = build;
 	pushTelemetryEvent(telemetry, "reports_written", { buildMode, buildStatus });
 	fileRecord(projectPath, "build-telemetry.json", finalizeTelemetrySession(telemetry));
-}
-
-/** Describes the set as it lies on the disk; again after every later step that changes it. */
-export function recordFinalSet({ projectPath, targetAlsPath }: ProjectArtifactsResult): void {
-	if (!projectPath) return;
-	const finalAlsIntegrity = inspectFinalAlsIntegrity({
-		finalAlsPath: targetAlsPath,
-		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
-	});
-	const alsWriteReport = readProjectRecord(projectPath, "als-write-report.json");
-	fileRecord(projectPath, "final-als-integrity.json", finalAlsIntegrity);
-	fileRecord(projectPath, "als-write-report.json", { ...alsWriteReport, finalAlsIntegrity });
 }
 
 function findTemplateManifest({ project, template }: FinishedBuild): object {

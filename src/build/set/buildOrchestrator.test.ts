@@ -11,7 +11,9 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { planShow as analyseSongs } from "../../../test/plannedShow.ts";
+import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
+import { createSongModel } from "../../core/songModel.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
@@ -24,6 +26,7 @@ import { planShow } from "../showPlans.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
 import { runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
 
+const PROJECT = projectOf([createSongModel({ stemAssignments: [assignStem("/Drums.wav")] })]);
 const LAST_SET = "the last set, mixed in Live";
 const defaultAlsPath = getBundledDefaultTemplateAssetPath();
 let projectPath: string;
@@ -68,7 +71,7 @@ function build(changes: Partial<GoldFullBuildRequest> = {}, lengths = [6, 8]) {
 		workingAlsPath,
 		referenceAlsPath: null,
 		defaultAlsPath,
-		project: projectOf([]),
+		project: PROJECT,
 		analysis: { songDeepAnalysis, stemDeepAnalysis, ...planShow(songDeepAnalysis, stemDeepAnalysis, {}) },
 		loudnessGainsBySongId: null,
 		ltcFps: null,
@@ -186,7 +189,7 @@ test.each([
 test("a project can do without timecode", () => {
 	const routing = createDefaultTemplateRoutingConfig();
 	const templateRoutingConfig = { ...routing, ltcConfig: { ...routing.ltcConfig, enabled: false } };
-	const { ok, alsWriteReport } = build({ project: { ...projectOf([]), templateRoutingConfig } });
+	const { ok, alsWriteReport } = build({ project: { ...PROJECT, templateRoutingConfig } });
 	expect({ ok, warnings: alsWriteReport.warnings }).toEqual({ ok: true, warnings: [] });
 	expect(clipsOn("8 LTC TIMECODE")).toEqual([]);
 	expect(events.map(({ stage }) => stage)).not.toContain("ltc_timecode");

@@ -28,11 +28,11 @@ const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = 
  * When a stage fails, the last one stays. Throws when a file cannot be written.
  */
 export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildResult {
-	const { projectPath, projectAlsPath, workingAlsPath } = request;
+	const { projectPath, projectAlsPath, workingAlsPath, analysis } = request;
 	const run = startRun(request);
 	try {
 		const failure = runStages(run);
-		if (!failure) putSetInPlace(projectPath, workingAlsPath, projectAlsPath);
+		if (!failure) putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
 		return finalize(run, failure);
 	} finally {
 		rmSync(workingAlsPath, { force: true });

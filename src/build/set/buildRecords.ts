@@ -7,7 +7,6 @@ import {
 	summarizeChecks,
 } from "./acceptanceMatrix.ts";
 import { explainFailure, type StageFailure } from "./buildFailure.ts";
-import { writeProof } from "./buildProof.ts";
 import { BUILD_MODE, type GoldFullBuildRequest, type StageOutcome } from "./buildStage.ts";
 import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "./setScans.ts";
 
@@ -135,7 +134,6 @@ export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullB
 		...reference,
 		reportGeneratedAt,
 	});
-	if (!failure) writeProof(projectPath, set);
 	return result;
 }
 

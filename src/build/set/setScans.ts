@@ -1,5 +1,5 @@
 import { readFileSync, statSync } from "node:fs";
-import { collectForbiddenDeviceUsage } from "../../compiler/structure.ts";
+import { collectForbiddenDeviceUsage, FORBIDDEN_DEVICE_TAGS } from "../../compiler/structure.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { collectTopLevelTracks, type TrackEntry } from "../../live-set/tracks.ts";
 import { sha256 } from "../../services/digest.ts";
@@ -34,11 +34,15 @@ export function getReferenceIdentity(path: string | null): ReferenceIdentity {
 	return { sourceReferenceAlsPath: path, sourceReferenceAlsSha256 };
 }
 
+/** Click and cues bring some of their own. */
+const INSTRUMENT_TAGS = ["DrumGroupDevice", "InstrumentGroupDevice", "OriginalSimpler", "MultiSampler"];
+const SCANNED_TAGS = FORBIDDEN_DEVICE_TAGS.filter((tag) => !INSTRUMENT_TAGS.includes(tag));
+
 /** Reads a written set back from the disk and looks for devices that a show must not depend on. */
 export function scanForbiddenDevicesInAls(path: string) {
 	const tracks = readTracks(path);
 	const { remainingDeviceCount, remainingDeviceTags, tracksWithRemainingDevices } =
-		collectForbiddenDeviceUsage(tracks ?? []);
+		collectForbiddenDeviceUsage(tracks ?? [], SCANNED_TAGS);
 	return {
 		finalAlsForbiddenDeviceScanPerformed: tracks !== null,
 		finalAlsForbiddenDeviceTagCounts: remainingDeviceTags,

@@ -1,14 +1,16 @@
 import { readFileSync } from "node:fs";
 import { warnOfStemsWithoutClip } from "../../../compiler/clips/stemsWithoutClip.ts";
 import { writeSideFiles } from "../../../compiler/sideFiles.ts";
+import type { ProjectModel } from "../../../core/projectModel.ts";
+import { isIgnoredStem } from "../../../import/songArrangement.ts";
 import { checkMembers } from "../acceptanceMatrix.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 
 /** Puts every stem on its lane. */
 export function buildAudioClips(build: StagedBuild): StageOutcome {
 	const { report } = compileStage("audio_clips", build);
-	const { plannedAudioClipCount, writtenAudioClipCount } = report;
-	const isSilent = plannedAudioClipCount > 0 && writtenAudioClipCount === 0;
+	const { writtenAudioClipCount } = report;
+	const isSilent = writtenAudioClipCount === 0 && hasStems(build.project);
 	const failureCode = report.failureCode ?? (isSilent ? "failed_mvp_audio_clip_write_count" : null);
 	if (failureCode) {
 		writeSideFiles(build.projectPath, { "fallback-locators-only.als": readFileSync(build.workingAlsPath) });
@@ -32,6 +34,11 @@ export function buildAudioClips(build: StagedBuild): StageOutcome {
 		warnings: warnOfStemsWithoutClip(report.stemsWithoutClip),
 		failureCode,
 	};
+}
+
+/** A show can also be click, cues and locators alone. */
+function hasStems({ setlist }: ProjectModel): boolean {
+	return setlist.songs.some(({ stemAssignments }) => !stemAssignments.every(isIgnoredStem));
 }
 
 /** Shows the sections of every song. */

@@ -1,0 +1,71 @@
+import { constants, copyFileSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { logger } from "../../core/logger.ts";
+import { buildProofDir, resolveWritePath } from "../../core/projectLayout.ts";
+import { writeJson } from "../../import/projectFs.ts";
+import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
+import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "../set/setScans.ts";
+import { fileRecord, readProjectRecord } from "./projectRecords.ts";
+
+/** They tell which file the build ended with. */
+const REPORTS_WITH_SET = [
+	"acceptance-matrix.json",
+	"stage-h-orchestrator-report.json",
+	"build-report-index.json",
+];
+
+const PROOF_REPORTS = [
+	...REPORTS_WITH_SET,
+	"structure-clean-report.json",
+	"final-als-integrity.json",
+	"manual-verify-gates.json",
+];
+
+/** Completes the records of an export when nothing changes its set any more. */
+export function recordFinalSet({ projectPath, targetAlsPath, buildStatus }: ProjectArtifactsResult): void {
+	if (!projectPath) return;
+	const finalAlsIntegrity = inspectFinalAlsIntegrity({
+		finalAlsPath: targetAlsPath,
+		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
+	});
+	fileRecord(projectPath, "final-als-integrity.json", finalAlsIntegrity);
+	addToRecord(projectPath, "als-write-report.json", { finalAlsIntegrity });
+	if (buildStatus !== "generated_with_real_als" || !targetAlsPath) return;
+	const set = getFileIdentity(targetAlsPath);
+	for (const fileName of REPORTS_WITH_SET) addToRecord(projectPath, fileName, set);
+	writeProof(projectPath, set);
+}
+
+function addToRecord(projectPath: string, fileName: string, members: object): void {
+	fileRecord(projectPath, fileName, { ...readProjectRecord(projectPath, fileName), ...members });
+}
+
+/** Keeps the set as the export made it, with its reports: support can tell later what was changed in Live. */
+function writeProof(projectPath: string, { finalAlsPath, finalAlsSha256 }: FileIdentity): void {
+	const folder = buildProofDir(projectPath);
+	const copy = join(folder, "final.als");
+	try {
+		mkdirSync(folder, { recursive: true });
+		copyFileSync(finalAlsPath, copy, constants.COPYFILE_FICLONE);
+		const scan = scanForbiddenDevicesInAls(copy);
+		const copiedProofAlsSha256 = getFileIdentity(copy).finalAlsSha256;
+		writeJson(join(folder, "final-structure-scan.txt"), scan);
+		writeJson(join(folder, "artifact-consistency-report.json"), {
+			finalAlsPath,
+			copiedProofAlsPath: copy,
+			finalAlsSha256,
+			copiedProofAlsSha256,
+			hashesMatch: copiedProofAlsSha256 === finalAlsSha256,
+			forbiddenDeviceTagCounts: scan.finalAlsForbiddenDeviceTagCounts,
+			forbiddenDeviceCount: scan.finalAlsForbiddenDeviceCount,
+			tracksWithForbiddenDevices: scan.finalAlsTracksWithForbiddenDevices,
+			blockers: scan.finalAlsForbiddenDeviceCount > 0 ? ["failed_forbidden_device_present"] : [],
+		});
+		for (const name of PROOF_REPORTS) copyFileSync(resolveWritePath(projectPath, name), join(folder, name));
+	} catch (error) {
+		logger.warn(`The proof of the build could not be written to ${folder}.`, errorMessage(error));
+	}
+}
