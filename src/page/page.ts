@@ -1,7 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { exportDialog } from "./export/exportDialog.ts";
 import { dismissExport } from "./export/exportFlow.ts";
-import { statusBar, statusPopover } from "./export/exportStatus.ts";
+import { statusBar, statusPopover } from "./export/statusBar.ts";
 import { icon } from "./helpers/controls.ts";
 import { mainPane } from "./mainPane.ts";
 import { startDialog } from "./project/startDialog.ts";

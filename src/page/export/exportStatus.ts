@@ -1,10 +1,7 @@
-import { html, nothing, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { icon } from "../helpers/controls.ts";
 import { routingRows } from "../project/routing.ts";
-import { type PageState, update } from "../store.ts";
+import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
-import { startExport } from "./exportFlow.ts";
 
 /** "red": an export is impossible. There is no green: the settings are always worth a look. */
 export interface ExportStatus {
@@ -14,8 +11,6 @@ export interface ExportStatus {
 }
 
 type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig">;
-
-const TONES = { red: "bad", yellow: "warn" };
 
 export function computeStatus({ songs, analysisMode, routingConfig }: StatusFields): ExportStatus {
 	if (songs.length === 0) return impossible(t("status.addSongs"));
@@ -42,60 +37,4 @@ export function missingValues({ bpm, durationSeconds }: SetlistSong): string[] {
 
 function impossible(...items: string[]): ExportStatus {
 	return { level: "red", label: t("status.exportImpossible"), items };
-}
-
-export function statusBar(state: PageState): TemplateResult {
-	const { level, label, items } = computeStatus(state);
-	return html`
-		<footer class="group statusbar">
-			<button
-				class="status"
-				style="--tone: var(--${TONES[level]})"
-				title="Export-Status"
-				aria-expanded=${state.statusOpen}
-				@click=${() => update({ statusOpen: !state.statusOpen })}
-			>
-				<i class="dot"></i>
-				<span><b>${label}</b> · ${t("status.openCount", { n: items.length })}</span>
-			</button>
-		</footer>
-	`;
-}
-
-/** Its heading, button and legend are German in both languages. */
-export function statusPopover(state: PageState): TemplateResult | typeof nothing {
-	if (!state.statusOpen) return nothing;
-	const { level, label, items } = computeStatus(state);
-	const tone = `--tone: var(--${TONES[level]})`;
-	const tag = level === "red" ? t("status.critical") : t("status.optional");
-	return html`
-		<div class="popover" id="export-status">
-			<header class="group">
-				<i class="dot" style=${tone}></i>
-				<b class="what">${label} · ${t("status.openCount", { n: items.length })}</b>
-				<button class="button quiet square" aria-label=${t("common.close")} @click=${closeStatus}>
-					${icon("close")}
-				</button>
-			</header>
-			<p class="note">Was noch zu tun ist</p>
-			<div style="max-height: 50vh; overflow: auto">
-				${items.map(
-					(item) => html`
-						<p class="row slim"><span class="what">${item}</span><span class="badge" style=${tone}>${tag}</span></p>
-					`,
-				)}
-			</div>
-			<button class="button primary" ?disabled=${level === "red"} @click=${startExport}>
-				Ableton-Projekt erstellen
-			</button>
-			<p class="note">
-				<i class="dot" style="--tone: var(--bad)"></i> kritisch ·
-				<i class="dot" style="--tone: var(--warn)"></i> optional
-			</p>
-		</div>
-	`;
-}
-
-function closeStatus(): void {
-	update({ statusOpen: false });
 }
