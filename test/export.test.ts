@@ -1,5 +1,13 @@
 import { spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+	mkdirSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	truncateSync,
+	writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -122,16 +130,20 @@ test("a folder of stems becomes a show with its songs, sections, loops, cues, cl
 	expectTrueRecords("generated_with_real_als");
 });
 
-test("a second export keeps the first set, and names what is missing", () => {
+test("a second export keeps the first set, and names what is missing or damaged", () => {
 	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4, "Feuer/Bass.wav": 4, "Eis/Drums_90bpm.wav": 4 });
 	exportSongs(songs);
 	const firstSet = readFileSync(alsPath);
 
 	rmSync(join(folder, "Stems/Eis/Drums_90bpm.wav"));
+	truncateSync(join(folder, "Stems/Feuer/Bass.wav"), 20_000);
 	const { blockers, warnings, ...result } = exportSongs(songs, { abletonVersion: "Live 11" });
 	expect(result).toMatchObject({ buildStatus: "generated_with_real_als", live11Downgrade: { ok: true } });
 	expect(blockers).toEqual(['Song "Eis": Quelldatei fehlt: Drums_90bpm.wav']);
-	expect(warnings).toEqual(blockers);
+	expect(warnings).toEqual([
+		...blockers,
+		expect.stringMatching(/^Song "Feuer": "Bass.wav" ist abgeschnitten/),
+	]);
 	expect(detectAlsVersion(readAlsXml(alsPath)).family).toBe("11");
 	expectTrueRecords("generated_with_real_als", ["1 kopierte Stem-Dateien fehlen."]);
 	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
