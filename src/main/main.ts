@@ -8,9 +8,9 @@ import type { Desktop } from "./desktop/desktop.ts";
 import { installGlobalErrorBoundary } from "./errorBoundary.ts";
 import { createMainWindow, focusMainWindow } from "./mainWindow.ts";
 import { extractPathsFromArgv, routeExternalOpenPath } from "./openedPaths.ts";
-import { registerIpcHandlers } from "./requests.ts";
+import { registerIpcHandlers } from "./requests/requests.ts";
+import { registerMediaProtocol } from "./requests/stemMedia.ts";
 import { closeSplashWhenReady, openSplash } from "./splash.ts";
-import { registerMediaProtocol } from "./stemMedia.ts";
 import { unfinishedWork } from "./unfinishedWork.ts";
 
 /** Everything up to `whenReady` has to be in place before the shell is, or a handed-over path is lost. */

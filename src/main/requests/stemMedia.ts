@@ -1,9 +1,9 @@
 import { createReadStream, type Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { extOf, isAudioFile } from "../core/text.ts";
-import { requests } from "./bridge.ts";
-import type { Desktop } from "./desktop/desktop.ts";
+import { extOf, isAudioFile } from "../../core/text.ts";
+import { requests } from "../bridge.ts";
+import type { Desktop } from "../desktop/desktop.ts";
 
 const MIME_TYPES = new Map(
 	Object.entries({

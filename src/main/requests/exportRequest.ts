@@ -1,18 +1,18 @@
 import { dirname, resolve } from "node:path";
-import { buildLoudnessPlan } from "../analysis/mix/loudnessNormalizer.ts";
-import type { TellProgress } from "../build/exportProgress.ts";
-import type { StepOutcome } from "../build/projectArtifacts.ts";
-import type { AppSettings } from "../core/appSettings.ts";
-import { errorMessage } from "../core/errorMessage.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
-import { createOpenSets } from "../live-set/openSets.ts";
-import { loadSettings } from "../services/settings.ts";
-import { finalizeCueClick } from "../writers/cues/cueClickStep.ts";
-import { type ExportRequestPayload, type ExportResult, pushes, requests } from "./bridge.ts";
+import { buildLoudnessPlan } from "../../analysis/mix/loudnessNormalizer.ts";
+import type { TellProgress } from "../../build/exportProgress.ts";
+import type { StepOutcome } from "../../build/projectArtifacts.ts";
+import type { AppSettings } from "../../core/appSettings.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import { createOpenSets } from "../../live-set/openSets.ts";
+import { loadSettings } from "../../services/settings.ts";
+import { finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
+import { type ExportRequestPayload, type ExportResult, pushes, requests } from "../bridge.ts";
+import type { Desktop } from "../desktop/desktop.ts";
+import { finishBeforeQuit } from "../unfinishedWork.ts";
 import { runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
-import type { Desktop } from "./desktop/desktop.ts";
 import { buildInProject } from "./projectFolders.ts";
-import { finishBeforeQuit } from "./unfinishedWork.ts";
 
 export function registerExportRequests(desktop: Pick<Desktop, "answer" | "startProcess">): void {
 	desktop.answer(requests.generateProjectFolder, (request, page) => {

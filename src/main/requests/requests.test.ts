@@ -2,11 +2,11 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from "node:os";
 import { join, relative } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
-import { wavFile } from "../../test/audioFiles.ts";
-import { createRequestDesk } from "../../test/requestDesk.ts";
-import { zipFile } from "../../test/zipFile.ts";
-import { appRequests, pushes, requests } from "./bridge.ts";
-import { startNodeProcess } from "./desktop/browserHost/childProcess.ts";
+import { wavFile } from "../../../test/audioFiles.ts";
+import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { zipFile } from "../../../test/zipFile.ts";
+import { appRequests, pushes, requests } from "../bridge.ts";
+import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { registerIpcHandlers } from "./requests.ts";
 import { registerMediaProtocol } from "./stemMedia.ts";
 

@@ -1,22 +1,22 @@
 import { existsSync, renameSync } from "node:fs";
 import { isAbsolute, resolve } from "node:path";
-import { errorMessage } from "../core/errorMessage.ts";
-import { isRecord } from "../core/isRecord.ts";
-import { resolveWritePath } from "../core/projectLayout.ts";
-import { createProjectModel } from "../core/projectModel.ts";
-import { createProjectFolder, readJson, writeJson } from "../import/projectFs.ts";
-import { readSavedProject } from "../planning/setlist/savedProject.ts";
-import { getLanguage } from "../services/language.ts";
-import { writeMainLog } from "../services/log.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { isRecord } from "../../core/isRecord.ts";
+import { resolveWritePath } from "../../core/projectLayout.ts";
+import { createProjectModel } from "../../core/projectModel.ts";
+import { createProjectFolder, readJson, writeJson } from "../../import/projectFs.ts";
+import { readSavedProject } from "../../planning/setlist/savedProject.ts";
+import { getLanguage } from "../../services/language.ts";
+import { writeMainLog } from "../../services/log.ts";
 import {
 	type NewFolderResult,
 	type NewProjectResult,
 	type ProjectLoadResult,
 	requests,
 	type SaveResult,
-} from "./bridge.ts";
+} from "../bridge.ts";
+import type { Desktop, Page } from "../desktop/desktop.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
-import type { Desktop, Page } from "./desktop/desktop.ts";
 
 const FILE_KIND = "GIG LOOM Project";
 const BUILD_RUNS = {

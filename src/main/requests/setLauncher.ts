@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import { basename } from "node:path";
-import { nowIso } from "../core/ids.ts";
-import { type OpenStatus, type RevealFolderResult, request, requests } from "./bridge.ts";
-import type { Desktop } from "./desktop/desktop.ts";
+import { nowIso } from "../../core/ids.ts";
+import { type OpenStatus, type RevealFolderResult, request, requests } from "../bridge.ts";
+import type { Desktop } from "../desktop/desktop.ts";
 import { isProjectFolder } from "./projectFolders.ts";
 
 const MESSAGES: Record<OpenStatus["status"], string> = {

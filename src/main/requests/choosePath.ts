@@ -1,4 +1,4 @@
-import type { Page } from "./desktop/desktop.ts";
+import type { Page } from "../desktop/desktop.ts";
 
 /** Null when the dialog was cancelled. */
 export async function chooseFolder(page: Page): Promise<string | null> {

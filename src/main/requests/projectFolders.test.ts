@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { createRequestDesk } from "../../test/requestDesk.ts";
-import { requests } from "./bridge.ts";
+import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { requests } from "../bridge.ts";
 import { buildInProject, registerProjectFolderRequests } from "./projectFolders.ts";
 
 const desk = createRequestDesk();

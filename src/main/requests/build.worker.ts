@@ -1,5 +1,5 @@
-import { runPostSteps } from "../build/postSteps.ts";
-import { generateProjectArtifacts } from "../build/projectGenerator.ts";
+import { runPostSteps } from "../../build/postSteps.ts";
+import { generateProjectArtifacts } from "../../build/projectGenerator.ts";
 import { answerBuildJob, type Build } from "./buildProcess.ts";
 
 /** The whole of an export, also for the main process where there can be no other. */

@@ -1,15 +1,15 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import type { ExportProgressEvent, TellProgress } from "../build/exportProgress.ts";
-import type { ExportOptions } from "../build/projectGenerator.ts";
-import { errorMessage } from "../core/errorMessage.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
-import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
-import { applicationRoot } from "../services/applicationRoot.ts";
-import { writeMainLog } from "../services/log.ts";
-import type { ExportResult } from "./bridge.ts";
-import type { ChildProcess, Desktop } from "./desktop/desktop.ts";
-import { parentProcess } from "./desktop/parentProcess.ts";
+import type { ExportProgressEvent, TellProgress } from "../../build/exportProgress.ts";
+import type { ExportOptions } from "../../build/projectGenerator.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import type { ProjectModel } from "../../core/projectModel.ts";
+import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
+import { applicationRoot } from "../../services/applicationRoot.ts";
+import { writeMainLog } from "../../services/log.ts";
+import type { ExportResult } from "../bridge.ts";
+import type { ChildProcess, Desktop } from "../desktop/desktop.ts";
+import { parentProcess } from "../desktop/parentProcess.ts";
 
 export interface BuildJob {
 	outputRoot: string;

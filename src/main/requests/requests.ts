@@ -1,29 +1,29 @@
 import { isAbsolute } from "node:path";
-import { probeAudioEngine, runAudioEngine } from "../analysis/engine/audioEngineSubprocess.ts";
-import { applyAudioAnalysisToStemDeep } from "../analysis/stems/engineResults.ts";
-import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
-import { generateAcceptanceReport } from "../build/records/acceptanceReport.ts";
-import { generateDiagnosticBundle } from "../build/records/diagnosticBundle.ts";
-import { runAndWriteProjectVerifyScan } from "../build/records/verifyScan.ts";
-import { errorMessage } from "../core/errorMessage.ts";
-import { isRecord } from "../core/isRecord.ts";
-import { AUDIO_FILE_EXTENSIONS } from "../core/text.ts";
-import { readHeaderMetadataFastBatch } from "../import/audioHeaderFast.ts";
-import { analyzeAudioMetadataBatch } from "../import/audioMetadata.ts";
+import { probeAudioEngine, runAudioEngine } from "../../analysis/engine/audioEngineSubprocess.ts";
+import { applyAudioAnalysisToStemDeep } from "../../analysis/stems/engineResults.ts";
+import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { generateAcceptanceReport } from "../../build/records/acceptanceReport.ts";
+import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.ts";
+import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { isRecord } from "../../core/isRecord.ts";
+import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
+import { readHeaderMetadataFastBatch } from "../../import/audioHeaderFast.ts";
+import { analyzeAudioMetadataBatch } from "../../import/audioMetadata.ts";
 import {
 	copyStemsToFolder,
 	getLastRunDiagnosticsDir,
 	listFilesInFolder,
 	readJson,
 	writeJson,
-} from "../import/projectFs.ts";
-import { cancelImportJob, importZipToProject } from "../import/zipImporter.ts";
-import type { ImportProgressEvent } from "../import/zipRecords.ts";
-import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
-import { getAllGenres, getCompliance } from "../services/genreProfiles.ts";
-import { getLanguage } from "../services/language.ts";
-import { writeMainLog } from "../services/log.ts";
-import { getSettingsSchema, loadSettings, resetSettings, saveSettings } from "../services/settings.ts";
+} from "../../import/projectFs.ts";
+import { cancelImportJob, importZipToProject } from "../../import/zipImporter.ts";
+import type { ImportProgressEvent } from "../../import/zipRecords.ts";
+import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
+import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";
+import { getLanguage } from "../../services/language.ts";
+import { writeMainLog } from "../../services/log.ts";
+import { getSettingsSchema, loadSettings, resetSettings, saveSettings } from "../../services/settings.ts";
 import {
 	appRequests,
 	type LocationResult,
@@ -31,9 +31,9 @@ import {
 	type RevealFileResult,
 	requests,
 	type ZipImportAnswer,
-} from "./bridge.ts";
+} from "../bridge.ts";
+import type { Desktop } from "../desktop/desktop.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
-import type { Desktop } from "./desktop/desktop.ts";
 import { registerExportRequests } from "./exportRequest.ts";
 import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
 import { registerSetLauncher } from "./setLauncher.ts";

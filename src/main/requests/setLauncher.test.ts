@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test } from "vitest";
-import { createRequestDesk } from "../../test/requestDesk.ts";
-import { requests } from "./bridge.ts";
+import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { requests } from "../bridge.ts";
 import { openStatus, registerSetLauncher } from "./setLauncher.ts";
 
 const desk = createRequestDesk();
