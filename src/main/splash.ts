@@ -52,15 +52,11 @@ export function closeSplashWhenReady(
 	window.onClosed(() => clearTimeout(safety));
 }
 
-export function remainingSplashWait(
-	openedAtMs: number,
-	nowMs: number,
-	minVisibleMs: number = MIN_VISIBLE_MS,
-): number {
-	return Math.max(0, minVisibleMs - Math.max(0, nowMs - openedAtMs));
+function remainingSplashWait(openedAtMs: number, nowMs: number): number {
+	return Math.max(0, MIN_VISIBLE_MS - Math.max(0, nowMs - openedAtMs));
 }
 
-export function buildSplashFailureText(language: Language, reason: string, logPath: string) {
+function buildSplashFailureText(language: Language, reason: string, logPath: string) {
 	return language === "de"
 		? {
 				title: "GIG LOOM konnte nicht starten",

@@ -159,7 +159,7 @@ async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
 }
 
 /** Takes a project's folder or its file, which can also lie elsewhere. */
-export function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
+function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
 	if (!selectedPath) return fail("Kein Pfad übergeben.");
 	const isFile = selectedPath.toLowerCase().endsWith(".json");
 	const path = isFile ? resolve(selectedPath) : projectFileIn(selectedPath);

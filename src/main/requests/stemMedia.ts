@@ -31,12 +31,12 @@ export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMe
 	});
 }
 
-export function sanitizeRegisterPaths(paths: unknown): string[] {
+function sanitizeRegisterPaths(paths: unknown): string[] {
 	if (!Array.isArray(paths)) return [];
 	return paths.filter((path) => typeof path === "string" && isAbsolute(path) && isAudioFile(path));
 }
 
-export async function handleMediaRequest(request: Request): Promise<Response> {
+async function handleMediaRequest(request: Request): Promise<Response> {
 	const path = new URL(request.url).searchParams.get("p") ?? "";
 	if (!allowedMediaPaths.has(path)) return new Response("forbidden", { status: 403 });
 	const total = (await fileStatus(path))?.size;
@@ -78,10 +78,7 @@ async function fileStatus(path: string): Promise<Stats | null> {
 }
 
 /** The bytes, both ends included, that a Range header asks for in a file of `total` bytes; null for all. */
-export function parseRange(
-	header: string | null,
-	total: number,
-): { start: number; end: number } | "invalid" | null {
+function parseRange(header: string | null, total: number): { start: number; end: number } | "invalid" | null {
 	const [, first = "", last = ""] = /bytes=(\d*)-(\d*)/.exec(header ?? "") ?? [];
 	if (!first && !last) return null;
 	const start = first ? Number(first) : Math.max(0, total - Number(last));

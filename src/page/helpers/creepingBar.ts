@@ -1,4 +1,4 @@
-import { clamp } from "./numbers.ts";
+import { clamp } from "../../core/clamp.ts";
 
 /** A progress bar's next small step towards where the present work ends, which it never reaches by itself. */
 export function creepOn(percent: number, endPercent: number): number {

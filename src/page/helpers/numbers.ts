@@ -1,6 +1,4 @@
-export function clamp(value: number, lowest: number, highest: number): number {
-	return Math.min(highest, Math.max(lowest, value));
-}
+import { clamp } from "../../core/clamp.ts";
 
 /** What a field's entry becomes: a whole number within its limits, or null when it is no number. */
 export function enteredWhole(entry: string, lowest: number, highest: number): number | null {

@@ -1,5 +1,5 @@
+import { clamp } from "../../core/clamp.ts";
 import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { clamp } from "../helpers/numbers.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
 import { state, update } from "../store.ts";
 

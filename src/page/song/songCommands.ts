@@ -1,10 +1,11 @@
+import { clamp } from "../../core/clamp.ts";
 import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sectionFlags.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
-import { clamp, enteredWhole } from "../helpers/numbers.ts";
+import { enteredWhole } from "../helpers/numbers.ts";
 import { showNotice } from "../notices.ts";
 import { chooseAnalyse } from "../setlist/songAnalysis.ts";
 import { emit, state, update } from "../store.ts";
