@@ -1,4 +1,5 @@
 import { getResolvedAudioScriptPath, runAudioEngineSync } from "../analysis/engine/audioEngineSubprocess.ts";
+import type { AudioOut } from "../analysis/engine/engineRecords.ts";
 import { mergeAudioSectionsIntoSongDeep } from "../analysis/songs/engineSections.ts";
 import { analyzeSongDeep, type SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import {
@@ -61,25 +62,30 @@ function analyzeCopies({ project, placement, telemetry }: AnalysisPassOptions): 
 }
 
 /** Every song has an engine run of its own: one that fails or takes too long costs no other its results. */
-function addEngineResults(analysis: StemDeepAnalysis, options: AnalysisPassOptions): StemDeepAnalysis {
+function addEngineResults(
+	analysis: StemDeepAnalysis,
+	{ project, telemetry, onProgress }: AnalysisPassOptions,
+): StemDeepAnalysis {
 	const songs = planDeepAnalysisGroups(analysis.stems);
-	let heard = analysis;
-	for (const [index, song] of songs.entries()) {
-		heard = attempt(options.telemetry, "audio_engine_error_in_build", heard, () =>
-			hearSong(heard, song, options),
-		);
-		options.onProgress((index + 1) / songs.length);
-	}
-	return heard;
+	const deep = project.buildSettings.deepSections === true;
+	const jobs = songs.map(({ paths: filePaths, roles }) => ({ filePaths, roles, deep }));
+	let heardSongs = 0;
+	const replies = runAudioEngineSync(jobs, () => {
+		heardSongs += 1;
+		onProgress(heardSongs / songs.length);
+	});
+	return songs.reduce((heard, song, index) => {
+		const addReply = () => addReplyOfSong(heard, song, replies[index] ?? {}, telemetry);
+		return attempt(telemetry, "audio_engine_error_in_build", heard, addReply);
+	}, analysis);
 }
 
-function hearSong(
+function addReplyOfSong(
 	analysis: StemDeepAnalysis,
-	{ songId, paths, roles }: DeepAnalysisGroup,
-	{ project, telemetry }: AnalysisPassOptions,
+	{ songId, paths }: DeepAnalysisGroup,
+	reply: AudioOut,
+	telemetry: TelemetrySession,
 ): StemDeepAnalysis {
-	const deep = project.buildSettings.deepSections === true;
-	const reply = runAudioEngineSync(paths, { roles, deep });
 	if (!reply.ok) {
 		const { errorCode: reason = "unknown", errorMessage: message = null } = reply;
 		pushTelemetryEvent(telemetry, "audio_engine_skipped_in_build", { songId, reason, message });

@@ -41,8 +41,13 @@ function workerScript(name: string): string {
 }
 
 /** Starts the threads; each takes its next item as soon as it has finished one. */
-function startThreads(name: string, items: readonly unknown[], signal: SharedArrayBuffer) {
-	const count = Math.min(items.length, availableParallelism());
+function startThreads(
+	name: string,
+	items: readonly unknown[],
+	signal: SharedArrayBuffer,
+	mostThreads = availableParallelism(),
+) {
+	const count = Math.min(items.length, mostThreads);
 	let next = 0;
 	const threads = Array.from({ length: count }, () => {
 		const { port1, port2 } = new MessageChannel();
@@ -93,17 +98,21 @@ export async function mapOnAllCores<Item, Result>(
 	return results;
 }
 
-/** The same for callers that must not return before the work is done: this thread sleeps meanwhile. */
+/**
+ * The same for callers that must not return before the work is done: this thread sleeps meanwhile. Work that
+ * uses several cores itself takes fewer threads.
+ */
 export function mapOnAllCoresSync<Item, Result>(
 	name: string,
 	items: readonly Item[],
 	onResult: (result: Result, index: number) => void = () => {},
+	mostThreads?: number,
 ): Result[] {
 	if (items.length === 0) return [];
 	const results = new Array<Result>(items.length);
 	const signal = new SharedArrayBuffer(4);
 	const answered = new Int32Array(signal);
-	const { threads, giveNext } = startThreads(name, items, signal);
+	const { threads, giveNext } = startThreads(name, items, signal, mostThreads);
 	try {
 		let missing = items.length;
 		while (missing > 0) {

@@ -61,12 +61,22 @@ test.each<[string, string, AudioOut]>([
 	expect(await runAudioEngine([program(text)])).toMatchObject(expected);
 });
 
-describe.each(["runAudioEngine", "runAudioEngineSync"] as const)("%s", (name) => {
+type Run = (filePaths: string[], timeoutMs?: number) => Promise<AudioOut | undefined>;
+
+describe.each<[string, Run]>([
+	[
+		"runAudioEngine",
+		async (filePaths, timeoutMs) => (await freshModule()).runAudioEngine(filePaths, { timeoutMs }),
+	],
+	[
+		"runAudioEngineSync",
+		async (filePaths, timeoutMs) => (await freshModule()).runAudioEngineSync([{ filePaths, timeoutMs }])[0],
+	],
+])("%s", (name, run) => {
 	test("ends the engine with all its workers at the time limit", async () => {
-		const run = (await freshModule())[name];
 		const pulse = join(folder, `${name}-pulse`);
 		const worker = `(while :; do echo >> '${pulse}'; sleep 0.02; done) &`;
-		const reply = await run([program(`${worker} echo partial; wait`)], { timeoutMs: 1000 });
+		const reply = await run([program(`${worker} echo partial; wait`)], 1000);
 		expect(reply).toMatchObject({ ok: false, errorCode: "timeout_or_killed", results: {} });
 
 		const pulses = readFileSync(pulse).length;
@@ -76,7 +86,6 @@ describe.each(["runAudioEngine", "runAudioEngineSync"] as const)("%s", (name) =>
 	});
 
 	test("does not wait for a worker that outlives the engine", async () => {
-		const run = (await freshModule())[name];
 		expect(await run([program(`sleep 60 & echo '{"ok":true}'`)])).toEqual({ ok: true });
 	});
 });

@@ -24,6 +24,11 @@ export interface AudioEngineOptions {
 	roles?: readonly string[];
 }
 
+/** One run of the engine, which hears the files together. */
+export interface AudioEngineJob extends AudioEngineOptions {
+	filePaths: readonly string[];
+}
+
 /** A start of the engine for which everything has been found. */
 interface EngineRun {
 	command: string;
@@ -36,23 +41,26 @@ const DEV_SCRIPT_PATH = join(applicationRoot, "scripts", "analyze_audio.py");
 const PYTHON_CANDIDATES = ["python3", "python"];
 const STDERR_TAIL_LENGTH = 2000;
 
+/** A run uses all cores, but not while it starts and ends. */
+const RUNS_AT_ONCE = 2;
+
 export async function runAudioEngine(
 	filePaths: readonly string[],
 	options: AudioEngineOptions = {},
 ): Promise<AudioOut> {
-	const run = prepareRun(filePaths, options);
-	return "command" in run ? runEngine(run) : run;
+	return runEngine(prepareRun(filePaths, options));
 }
 
-/** The same for the build, which waits. */
-export function runAudioEngineSync(filePaths: readonly string[], options: AudioEngineOptions = {}): AudioOut {
-	const run = prepareRun(filePaths, options);
-	if (!("command" in run)) return run;
+/** The same for the build, which waits for the songs of a whole show. */
+export function runAudioEngineSync(
+	jobs: readonly AudioEngineJob[],
+	onReply: () => void = () => {},
+): AudioOut[] {
+	const runs = jobs.map(({ filePaths, ...options }) => prepareRun(filePaths, options));
 	try {
-		const [reply = {}] = mapOnAllCoresSync<EngineRun, AudioOut>("audioEngine", [run]);
-		return reply;
+		return mapOnAllCoresSync<EngineRun | AudioOut, AudioOut>("audioEngine", runs, onReply, RUNS_AT_ONCE);
 	} catch (error) {
-		return failure("spawn_failed", errorMessage(error));
+		return runs.map(() => failure("spawn_failed", errorMessage(error)));
 	}
 }
 
@@ -137,7 +145,8 @@ function sizeOf(path: string): number {
 	}
 }
 
-export async function runEngine(run: EngineRun): Promise<AudioOut> {
+export async function runEngine(run: EngineRun | AudioOut): Promise<AudioOut> {
+	if (!("command" in run)) return run;
 	const cwd = process.env.GIGLOOM_PY_CWD || undefined;
 	try {
 		return replyOf(run, await runToEnd(run.command, run.args, { cwd, timeoutMs: run.timeoutMs }));
