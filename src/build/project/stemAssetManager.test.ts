@@ -32,7 +32,7 @@ afterEach(() => rmSync(root, { recursive: true }));
 /** A stem whose file holds its own name. */
 function stem(fileName: string, values: Partial<StemAssignment> = {}): StemAssignment {
 	const filePath = join(root, fileName);
-	writeFileSync(filePath, wavFile({ data: Buffer.from(fileName) }));
+	writeFileSync(filePath, wavFile({ data: Buffer.alloc(4800, fileName) }));
 	return assignStem(filePath, values);
 }
 
@@ -83,13 +83,13 @@ test("no stem replaces another, be it of this export or of the last one", () => 
 test("every stem without a copy is named, and the others still come", () => {
 	const folder = join(root, "folder.mp3");
 	mkdirSync(folder);
-	const damaged = join(root, "damaged.wav");
-	writeFileSync(damaged, "");
+	const empty = join(root, "empty.wav");
+	writeFileSync(empty, wavFile());
 	const placement = place(
 		stem("Click.wav", { assignedStemSlot: "Ignore", filePath: join(root, "gone.wav") }),
 		stem("Bass.wav", { filePath: join(root, "gone.wav") }),
 		stem("Keys.wav", { filePath: "" }),
-		stem("Vox.wav", { filePath: damaged }),
+		stem("Vox.wav", { filePath: empty }),
 		stem("Pad.mp3", { filePath: folder }),
 		stem("Drums.wav"),
 	);

@@ -10,7 +10,7 @@ export interface StemCopyJob {
 	target: string;
 }
 
-/** Null for a source that cannot be read, or that is damaged: Live would play silence. */
+/** Null for a source that cannot be read, or that holds no audio: Live would play silence. */
 export type CopiedAudio = AudioMetadata | null;
 
 /**
@@ -19,7 +19,7 @@ export type CopiedAudio = AudioMetadata | null;
  */
 export function copyStem({ source, target }: StemCopyJob): CopiedAudio {
 	const audio = analyzeAudioMetadata(source);
-	if (!audio.readable && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
+	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
 	try {
 		copyFileSync(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
 		return audio;
