@@ -46,14 +46,14 @@ export function createBrowserHost(): Desktop {
 	server.answer(hostRequests.listFolder, listFolder);
 
 	async function showPage(life: WindowLife, look: WindowLook): Promise<void> {
-		const address = await server.open(rememberedPort(userData));
-		rememberPort(userData, address.port);
-		const program = hasDisplay() ? findBrowser() : null;
-		if (!program) return invite(address);
+		const address = await server.open(rememberedPort(userData), look.background);
 		let everLoaded = false;
 		life.once("loaded", () => {
 			everLoaded = true;
+			rememberPort(userData, address.port);
 		});
+		const program = hasDisplay() ? findBrowser() : null;
+		if (!program) return invite(address);
 		browser = openBrowserWindow({
 			program,
 			profile: join(userData, "browser"),

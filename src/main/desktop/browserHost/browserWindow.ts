@@ -36,8 +36,9 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 	const browser = spawn(
 		program,
 		[
-			// The page replaces this one, which shows its colour until then.
-			`--app=data:text/html,<title>GigLoom</title><body bgcolor="${encodeURIComponent(look.background)}">`,
+			// An empty page without the secret path. Ours takes its place, and its process too, which is quicker.
+			`--app=${address.origin}`,
+			"--renderer-process-limit=1",
 			`--window-size=${look.width},${look.height}`,
 			`--user-data-dir=${profile}`,
 			"--remote-debugging-pipe",
@@ -77,6 +78,7 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 			flatten: true,
 		});
 		await pipe.send("Page.navigate", { url: address.href }, sessionId);
+		ignoreFailure(pipe.send("Page.resetNavigationHistory", {}, sessionId));
 		return { targetId, sessionId };
 	}
 

@@ -19,8 +19,8 @@ export interface ServedPage {
 type Handler<Payload, Answer> = (payload: Payload, page: ServedPage) => Answer | Promise<Answer>;
 
 export interface PageServer {
-	/** Gives the page's address. Whoever knows it can reach the user's files. */
-	open(preferredPort: number): Promise<URL>;
+	/** Gives the page's address. Whoever knows it can reach the user's files; others see the background alone. */
+	open(preferredPort: number, background: string): Promise<URL>;
 	/** Done when everything that was sent before has been received. */
 	close(): Promise<void>;
 	pages(): ServedPage[];
@@ -28,8 +28,9 @@ export interface PageServer {
 	serveMedia(handler: (request: Request) => Promise<Response>): void;
 }
 
+const HTML = { "Content-Type": "text/html; charset=utf-8" };
+
 const CONTENT_TYPES = new Map([
-	[".html", "text/html; charset=utf-8"],
 	[".js", "text/javascript; charset=utf-8"],
 	[".css", "text/css; charset=utf-8"],
 	[".svg", "image/svg+xml"],
@@ -47,6 +48,8 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 	/** Each page's event stream, by the name that the page has given itself. */
 	const streams = new Map<string, ServerResponse>();
 	let origin = "";
+	/** The first thing that the application's window shows. */
+	let refusal = "";
 	let serveMedia = async (_request: Request) => new Response(null, { status: 404 });
 
 	const server = createServer((request, response) => {
@@ -56,13 +59,14 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		});
 	});
 
-	async function open(port: number): Promise<URL> {
+	async function open(port: number, background: string): Promise<URL> {
+		refusal = `<title>GigLoom</title><body bgcolor="${background}">`;
 		server.listen(port, "127.0.0.1");
 		try {
 			await once(server, "listening");
 		} catch (error) {
 			if (port === 0) throw error;
-			return open(0);
+			return open(0, background);
 		}
 		const address = server.address();
 		origin = `http://127.0.0.1:${typeof address === "object" ? address?.port : port}`;
@@ -81,7 +85,7 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		const url = new URL(request.url ?? "", origin);
 		const [, firstPart, ...rest] = url.pathname.split("/");
 		const path = rest.join("/");
-		if (isRefused(request, firstPart)) response.writeHead(403).end();
+		if (isRefused(request, firstPart)) response.writeHead(403, HTML).end(refusal);
 		else if (path === "events") openStream(url, response);
 		else if (path === "request" && request.method === "POST") await takeRequest(url, request, response);
 		else if (path === "media") await sendMedia(url, request, response);
@@ -126,9 +130,9 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 
 	function sendIndex(response: ServerResponse): void {
 		const page = readFileSync(join(pageFolder, "index.html"), "utf8");
-		response.writeHead(200, { "Content-Type": "text/html; charset=utf-8", "Referrer-Policy": "no-referrer" });
-		// Before the page's own scripts, which look for the object that this one makes.
-		response.end(page.replace("<head>", `<head><script src="${basename(hostScript)}"></script>`));
+		response.writeHead(200, { ...HTML, "Referrer-Policy": "no-referrer" });
+		// Before the page's own script, which looks for the object that this one makes.
+		response.end(page.replace("<script", `<script src="${basename(hostScript)}"></script><script`));
 	}
 
 	async function sendFile(file: string, response: ServerResponse): Promise<void> {
