@@ -33,7 +33,8 @@ export async function startApplication(home: string): Promise<RunningApplication
 	const browser = await connect(portFile, host);
 	const page = browser.contexts()[0]?.pages()[0];
 	if (!page) throw new Error("The browser has no window.");
-	await page.waitForURL("http://127.0.0.1:*/**");
+	// Not the empty page that is there before.
+	await page.waitForURL(/127\.0\.0\.1:\d+\/./);
 	const ended = once(host, "exit");
 	return {
 		page,

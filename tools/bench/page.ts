@@ -1,76 +1,103 @@
-import { chromium } from "playwright-core";
-import { createServer } from "vite";
-import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
-import { createSetlistSong, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
+import { once } from "node:events";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import {
+	createHome,
+	dropOnSetlist,
+	removeHome,
+	startApplication,
+	startHost,
+} from "../../test/application/startApplication.ts";
+import { wavFile } from "../../test/audioFiles.ts";
+import { bundleApplication } from "../bundle.mjs";
 
+/** A show of sixty songs with sixteen stems each, in the page as it ships. */
 const SONGS = 60;
-const STEMS = 16;
-const GOAL_MS = 16;
+const STEMS = ["Kick", "Snare", "Hat", "Toms", "Percussion", "Bass", "Sub Bass", "Keys"].concat([
+	"Piano",
+	"Pads",
+	"Guitar L",
+	"Guitar R",
+	"Lead Vocals",
+	"BGV high",
+	"BGV low",
+	"FX",
+]);
 
-const songs = Array.from({ length: SONGS }, (_, song) =>
-	createSetlistSong({
-		id: `song${song}`,
-		name: `Song ${song}`,
-		bpm: 120,
-		bpmSource: "audio",
-		durationSeconds: 240,
-		stems: Array.from({ length: STEMS }, (_, stem) => ({
-			id: `stem${song}_${stem}`,
-			fileName: `Song ${song} Stem ${stem}.wav`,
-			path: `/Music/Summer Tour/Song ${song}/Song ${song} Stem ${stem}.wav`,
-			role: "Keys",
-		})),
-	}),
+await bundleApplication();
+const home = createHome();
+const stems = join(home, "Stems");
+const data = new Uint8Array(16_000);
+for (let song = 1; song <= SONGS; song += 1) {
+	const folder = join(stems, `${String(song).padStart(2, "0")} Song ${song}`);
+	mkdirSync(folder, { recursive: true });
+	for (const stem of STEMS) writeFileSync(join(folder, `${stem}.wav`), wavFile({ sampleRate: 8000, data }));
+}
+const project = join(home, "Music", "Tour");
+mkdirSync(join(project, "GigLoom"), { recursive: true });
+writeFileSync(
+	join(project, "GigLoom", "project.gigloom.json"),
+	JSON.stringify({ kind: "gigloom-project", name: "Tour", songs: [] }),
 );
 
-// The page's libraries as they ship, without their checks for developers.
-process.env.NODE_ENV = "production";
-const server = await createServer({
-	configFile: false,
-	root: "src/page",
-	server: { watch: null },
-	logLevel: "error",
-});
-const browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
+const { page, close } = await startApplication(home);
 try {
-	await server.listen();
-	const page = await browser.newPage();
-	await page.goto(server.resolvedUrls?.local[0] ?? "");
-	await page.waitForSelector(".window");
-	const times = await page.evaluate(measure, songs);
-	for (const [change, all] of Object.entries(times)) {
-		const sorted = all.toSorted((a, b) => a - b);
-		const [middle = 0, worst = 0] = [sorted[Math.floor(sorted.length / 2)], sorted.at(-1)];
-		console.log(
-			`${change}   ${middle.toFixed(1)} ms of script, at most ${worst.toFixed(1)}  goal: ${GOAL_MS}`,
-		);
+	await once(startHost(home, { DISPLAY: ":0" }, project), "exit");
+	await page.getByRole("dialog").waitFor({ state: "detached" });
+
+	const imported = page.evaluate(measureImport, SONGS);
+	await dropOnSetlist(page, [stems]);
+	const importMs = await imported;
+	console.log(
+		`${SONGS * STEMS.length} files: ${importMs.toFixed(0)} ms from the last header to their songs  goal: 2000`,
+	);
+
+	await page.getByRole("button", { name: "Manual" }).click();
+	for (const [change, all] of Object.entries(await page.evaluate(measureChanges, SONGS))) {
+		const [middle = 0, worst = 0] = [all[Math.floor(all.length / 2)], all.at(-1)];
+		console.log(`${change}: ${middle.toFixed(1)} ms of script, at most ${worst.toFixed(1)}  goal: 16`);
 	}
 } finally {
-	await browser.close();
-	await server.close();
+	await close();
+	removeHome(home);
 }
 
-/** Runs in the page. */
-async function measure(songs: SetlistSong[]): Promise<Record<string, number[]>> {
-	const module = (path: string) => import(new URL(path, location.href).href);
-	const store: { update(patch: object): void } = await module("store.ts");
-	const commands: { setBpm(entry: string): void } = await module("song/songCommands.ts");
-	const project = { name: "Summer Tour", path: "/Music/Summer Tour", settings: {} };
-	store.update({ songs, project, phase: "ready", analysisMode: "auto", newProject: { open: false } });
+/** Runs in the page, as the next one does. */
+async function measureImport(songs: number): Promise<number> {
+	const { gigLoom } = window;
+	if (!gigLoom) throw new Error("The page has no bridge.");
+	const { analyzeAudioHeadersFast } = gigLoom;
+	const headersRead = new Promise<number>((resolve) => {
+		gigLoom.analyzeAudioHeadersFast = async (request) => {
+			const headers = await analyzeAudioHeadersFast(request);
+			resolve(performance.now());
+			return headers;
+		};
+	});
+	while (document.querySelectorAll(".song").length < songs) await new Promise(requestAnimationFrame);
+	return performance.now() - (await headersRead);
+}
 
+async function measureChanges(count: number): Promise<Record<string, number[]>> {
 	const eachFrame = async (change: (index: number) => void) => {
 		const times: number[] = [];
-		for (const index of songs.keys()) {
+		for (let index = 0; index < count; index += 1) {
 			await new Promise(requestAnimationFrame);
 			const start = performance.now();
 			change(index);
 			times.push(performance.now() - start);
 		}
-		return times;
+		return times.sort((a, b) => a - b);
 	};
-	const arrowDown = () => document.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowDown" }));
 	return {
-		"An arrow key in the setlist": await eachFrame(arrowDown),
-		"A tempo typed into its field": await eachFrame((index) => commands.setBpm(String(60 + index))),
+		"An arrow key in the setlist": await eachFrame(() => {
+			document.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowDown" }));
+		}),
+		"A tempo entered in its field": await eachFrame((index) => {
+			const field = document.querySelector<HTMLInputElement>(".readout input");
+			if (!field) throw new Error("There is no field.");
+			field.value = String(60 + index);
+			field.dispatchEvent(new Event("change"));
+		}),
 	};
 }
