@@ -77,9 +77,15 @@ function foot({ phase }: PageState): TemplateResult | typeof nothing {
 	if (phase === "analyzing") return nothing;
 	return html`
 		<footer class="group">
-			<button class="button dashed what" @click=${addEmptySlot}>${t("sidebar.addSlot")}</button>
+			<button class="button dashed what" @click=${addSlotInView}>${t("sidebar.addSlot")}</button>
 		</footer>
 	`;
+}
+
+/** A long setlist may be scrolled elsewhere. */
+function addSlotInView(): void {
+	addEmptySlot();
+	document.querySelector(".song:last-child")?.scrollIntoView({ block: "nearest" });
 }
 
 function songRow(state: PageState, song: SetlistSong, index: number): TemplateResult {

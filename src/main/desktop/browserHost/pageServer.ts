@@ -99,6 +99,8 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		const name = searchParams.get("page") ?? "";
 		stream.writeHead(200, { "Content-Type": "text/event-stream", "Cache-Control": "no-store" });
 		stream.flushHeaders();
+		// Every file dialog waits for its end.
+		stream.setMaxListeners(0);
 		streams.set(name, stream);
 		stream.on("close", () => streams.delete(name));
 	}

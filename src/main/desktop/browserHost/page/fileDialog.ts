@@ -37,7 +37,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 
 		/** On the first row that can be chosen, so that the arrow keys work at once. */
 		function focusList(): void {
-			overlay.focus("[role=option]:enabled", "input");
+			overlay.focus("[role=option]:enabled", "[role=listbox]");
 		}
 
 		function finish(paths: string[]): void {
@@ -82,14 +82,19 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 		function handleKey(event: KeyboardEvent): void {
 			const { key, target } = event;
 			if (key === "Escape") finish([]);
-			if (!(target instanceof HTMLElement) || target.role !== "option") return;
-			const rows = [...(target.parentElement?.querySelectorAll<HTMLElement>("[role=option]:enabled") ?? [])];
+			const list = target instanceof HTMLElement && target.closest("[role=listbox]");
+			if (!list) return;
+			const rows = [...list.querySelectorAll<HTMLElement>("[role=option]:enabled")];
 			const step = { ArrowDown: 1, ArrowUp: -1 }[key];
 			if (step) {
-				const row = rows[rows.indexOf(target) + step];
+				// The first key chooses the row that the keyboard stands on.
+				const row = chosen.length === 0 ? rows[0] : rows[rows.indexOf(target) + step];
 				row?.focus();
-				row?.click();
+				row?.dispatchEvent(new MouseEvent("click", { shiftKey: event.shiftKey }));
 			}
+			const [folder] = chosen.filter(({ isFolder }) => isFolder);
+			if (key === "ArrowRight" && folder) enter(folder.path);
+			if (key === "ArrowLeft" && listing.parent) enter(listing.parent);
 			if (key === "Enter") accept();
 			if (step || key === "Enter") event.preventDefault();
 		}
@@ -115,7 +120,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 								>
 							</label>
 						</header>
-						<div class="files" role="listbox" aria-multiselectable=${choice.multiple}>
+						<div class="files" role="listbox" tabindex="-1" aria-multiselectable=${choice.multiple}>
 							<p class="row note" aria-hidden="true">
 								<span class="what">${texts.name}</span>
 								<span class="cell">${texts.size}</span>
