@@ -37,7 +37,7 @@ export interface PageState {
 	statusOpen: boolean;
 	/** The title of the pane is a field. */
 	isRenaming: boolean;
-	/** Files from outside are held over the setlist. */
+	/** Files from outside are held over the setlist, or being read into it. */
 	filesOver: boolean;
 	draggedSongId: string | null;
 	/** The song under the dragged one. */

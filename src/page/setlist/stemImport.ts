@@ -37,8 +37,14 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 	return (await gigLoom.listFolderEntries?.({ folderPath })) ?? [];
 }
 
+/** The setlist stays lit until its songs are there: a slow disk takes a while. */
 async function importEntries(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {
 	hideNotice();
+	update({ filesOver: true });
+	await addSongs(entries).finally(() => update({ filesOver: false }));
+}
+
+async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {
 	const projectPath = state.project.path;
 	const paths = (await entries).filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const headers = await readHeaders(paths);
