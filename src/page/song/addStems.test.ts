@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
@@ -56,6 +56,7 @@ test("stems that nothing could read or measure are added all the same", async ()
 	gigLoom.selectFiles = async () => ["/Stems/BGV high.wav"];
 	gigLoom.analyzeAudioFiles = () => Promise.reject(new Error("unreadable"));
 	gigLoom.runAudioEngine = async () => ({ ok: false, errorCode: "python_missing" });
+	vi.spyOn(console, "warn").mockReturnValue();
 	await addStems("song");
 	expect(song.stems).toMatchObject([{ role: "Backing Vocals", path: "/Stems/BGV high.wav" }]);
 	expect(song.stems[0]?.loudnessLufs).toBeUndefined();
