@@ -1,7 +1,7 @@
 import { buildMeterPlan, buildTempoPlan } from "../src/analysis/songs/sessionAnalysisBuilder.ts";
 import { analyzeSongDeep } from "../src/analysis/songs/songDeepAnalyzer.ts";
 import type { StemDeepRow } from "../src/analysis/stems/stemDeepAnalyzer.ts";
-import { createSongModel, type SongModel } from "../src/core/songModel.ts";
+import { createSongModel, type SongModel } from "../src/core/project/songModel.ts";
 import { buildGoldLaneAssignmentPlan } from "../src/planning/laneAssignment.ts";
 import { buildGoldLocatorPlan } from "../src/planning/locatorPlan.ts";
 import { buildGoldTimeline } from "../src/planning/setlistTimeline.ts";

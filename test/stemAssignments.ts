@@ -1,5 +1,5 @@
 import { basename } from "node:path";
-import type { StemAssignment } from "../src/core/songModel.ts";
+import type { StemAssignment } from "../src/core/project/songModel.ts";
 
 /** A song's drum stem as the page hands it to the build, unless the values say otherwise. */
 export function assignStem(filePath: string, values: Partial<StemAssignment> = {}): StemAssignment {

@@ -1,8 +1,8 @@
 import type { AudioEngineFileResult } from "../src/analysis/engine/engineRecords.ts";
 import { applyAudioAnalysisToStemDeep } from "../src/analysis/stems/engineResults.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../src/analysis/stems/stemDeepAnalyzer.ts";
-import { createProjectModel, type ProjectModel } from "../src/core/projectModel.ts";
-import type { SongModel } from "../src/core/songModel.ts";
+import { createProjectModel, type ProjectModel } from "../src/core/project/projectModel.ts";
+import type { SongModel } from "../src/core/project/songModel.ts";
 
 let rowCount = 0;
 

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
 import { assignStem } from "../../test/stemAssignments.ts";
 import { projectOf } from "../../test/stemRows.ts";
-import { createSongModel, type StemAssignment } from "../core/songModel.ts";
+import { createSongModel, type StemAssignment } from "../core/project/songModel.ts";
 import { createTelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";
 import { placeStemAssets } from "./project/stemAssetManager.ts";

@@ -9,7 +9,7 @@ import {
 } from "../analysis/stems/engineResults.ts";
 import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { errorMessage } from "../core/errorMessage.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
+import type { ProjectModel } from "../core/project/projectModel.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import type { StemAssetPlacement } from "./project/stemAssetManager.ts";
 import { planShow, type ShowPlans } from "./showPlans.ts";

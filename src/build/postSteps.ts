@@ -1,5 +1,5 @@
 import { errorMessage } from "../core/errorMessage.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
+import type { ProjectModel } from "../core/project/projectModel.ts";
 import { downgradeAlsFileToLive11 } from "../live-set/live11.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { CLICK_TRACK } from "../writers/cues/cueClickPlanner.ts";

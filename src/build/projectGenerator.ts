@@ -1,4 +1,4 @@
-import type { ProjectModel } from "../core/projectModel.ts";
+import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
 import { type BuildAnalysis, runBuildAnalysis } from "./analysisPass.ts";

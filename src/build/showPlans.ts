@@ -8,7 +8,7 @@ import {
 } from "../analysis/songs/sessionAnalysisBuilder.ts";
 import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
-import type { BuildSettings } from "../core/projectModel.ts";
+import type { BuildSettings } from "../core/project/projectModel.ts";
 import { buildGoldLaneAssignmentPlan, type LaneAssignmentPlan } from "../planning/laneAssignment.ts";
 import { buildGoldLocatorPlan, type LocatorPlan } from "../planning/locatorPlan.ts";
 import { buildGoldTimeline, type TimelinePlan } from "../planning/setlistTimeline.ts";

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
-import { resolveWritePath } from "../core/projectLayout.ts";
+import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
 import { createOpenSets, type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
 import { GOLD_GROUPS } from "../live-set/setIntegrity.ts";

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { resolveWritePath } from "../core/projectLayout.ts";
+import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { packAlsXml, readAlsXml } from "../live-set/setFile.ts";
 import { sha256 } from "../services/digest.ts";

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { resolveWritePath } from "../core/projectLayout.ts";
+import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
 import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
 import { finishStage } from "./compileOutcome.ts";

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { logger } from "../core/logger.ts";
-import { resolveWritePath } from "../core/projectLayout.ts";
+import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir, writeJson } from "../import/projectFs.ts";
 import type { SideFiles } from "./compileStage.ts";
 

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { resolveWritePath } from "../core/projectLayout.ts";
+import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { readAlsXml } from "../live-set/setFile.ts";
 import { collectTopLevelTracks } from "../live-set/tracks.ts";
 import { collectForbiddenDeviceUsage, removeGroupAndChildrenByName, writeAlsFromXml } from "./structure.ts";

@@ -1,20 +1,20 @@
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
-import type { KnownSong } from "../core/projectModel.ts";
-import { createStemModel, type StemModel } from "../core/stemModel.ts";
+import type { KnownSong } from "../core/project/projectModel.ts";
+import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { hashString, isAudioFile } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
-import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./knownSongsMatcher.ts";
-import { type ArrangementDescription, inferSongArrangementType } from "./songArrangement.ts";
+import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
+import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
 import {
 	buildSongGroupKey,
 	detectSongs,
 	type SongInfo,
 	TECHNICAL_SONG,
 	UNKNOWN_SONG,
-} from "./songDetector.ts";
-import { fileNameOf, type ImportedArchive } from "./songFolders.ts";
-import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songGrouping.ts";
+} from "./songs/songDetector.ts";
+import { fileNameOf, type ImportedArchive } from "./songs/songFolders.ts";
+import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songs/songGrouping.ts";
 
 export interface ImportedStem extends StemModel, ArrangementDescription {
 	songName: string;

@@ -4,10 +4,10 @@ import type { ProjectArtifactsResult, StepOutcome } from "../build/projectArtifa
 import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";
 import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
-import type { BuildMode, ProjectModel } from "../core/projectModel.ts";
-import type { ValidationSettings } from "../core/validationSettings.ts";
+import type { BuildMode, ProjectModel } from "../core/project/projectModel.ts";
+import type { ValidationSettings } from "../core/project/validationSettings.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
-import type { ImportProgressEvent, ZipImportResult } from "../import/zipRecords.ts";
+import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 
 /**

@@ -1,6 +1,6 @@
 import type { AppSettings } from "../core/appSettings.ts";
-import type { ProjectSettings } from "../core/projectModel.ts";
-import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
+import type { ProjectSettings } from "../core/project/projectModel.ts";
+import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
 import {
 	type AnalysisMode,
 	createProjectSettings,

@@ -1,8 +1,8 @@
 import type { SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { DeepSection } from "../analysis/songs/songSections.ts";
 import { roundTo } from "../core/numbers.ts";
-import { sectionOption } from "../core/sectionFlags.ts";
-import type { AbleSetOptions } from "../core/songModel.ts";
+import type { AbleSetOptions } from "../core/project/songModel.ts";
+import { sectionOption } from "../core/sections/sectionFlags.ts";
 import { formatSectionLocator, formatSongLocator, formatStopLocator } from "../live-set/ableSetNotation.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
 

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { buildMeterPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
 import { analyzeSongDeep } from "../analysis/songs/songDeepAnalyzer.ts";
-import { createProjectModel } from "../core/projectModel.ts";
-import { createSongModel, type SongModel } from "../core/songModel.ts";
+import { createProjectModel } from "../core/project/projectModel.ts";
+import { createSongModel, type SongModel } from "../core/project/songModel.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { buildGoldLaneAssignmentPlan, type StemToPlace } from "./laneAssignment.ts";
 import { buildGoldLocatorPlan } from "./locatorPlan.ts";

@@ -1,5 +1,5 @@
 import { nowIso } from "../core/ids.ts";
-import type { ProjectModel } from "../core/projectModel.ts";
+import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "./buildPlan/buildPlan.ts";
 
 /** The milestones of one build. */

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { resolveLegacyPath, resolveWritePath } from "../core/projectLayout.ts";
+import { resolveLegacyPath, resolveWritePath } from "../core/project/projectLayout.ts";
 import { existsInGigLoom, readJsonFromGigLoom, resolveDebugDir } from "./projectFiles.ts";
 
 let project: string;

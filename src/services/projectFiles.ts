@@ -7,7 +7,7 @@ import {
 	gigLoomRoot,
 	resolveLegacyPath,
 	resolveWritePath,
-} from "../core/projectLayout.ts";
+} from "../core/project/projectLayout.ts";
 
 /** Finds a project's file by its name, also in projects whose files still lie side by side. */
 export function resolveReadPath(projectPath: string, fileName: string): string | null {

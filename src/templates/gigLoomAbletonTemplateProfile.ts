@@ -2,7 +2,7 @@ import type {
 	BusTrackEntry,
 	RoutingStemGroup,
 	RoutingTechnicalTrack,
-} from "../core/templateRoutingRecords.ts";
+} from "../core/project/templateRoutingRecords.ts";
 import { ABLESET_SECTIONS_TRACK_NAME } from "../live-set/ableSetNotation.ts";
 import { copyLaneNames } from "./laneNames.ts";
 

@@ -1,5 +1,5 @@
 import type { Issue } from "../core/issues.ts";
-import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
+import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
 import { type FindingStatus, findingStatus } from "./findings.ts";
 import {
 	GIG_LOOM_TEMPLATE_PROFILE,

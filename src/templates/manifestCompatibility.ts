@@ -1,5 +1,5 @@
 import type { Issue } from "../core/issues.ts";
-import type { TemplateRoutingConfig } from "../core/templateRoutingRecords.ts";
+import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
 import { type FindingStatus, findingStatus } from "./findings.ts";
 import type { TemplateProfile } from "./gigLoomAbletonTemplateProfile.ts";
 import { manifestList, manifestText } from "./manifestFields.ts";

@@ -1,4 +1,4 @@
-import type { StemSlotRoute } from "../core/templateRoutingRecords.ts";
+import type { StemSlotRoute } from "../core/project/templateRoutingRecords.ts";
 
 export const TEMPLATE_TRACK_ROLES = {
 	SECTIONS_CC: "sections_cc",

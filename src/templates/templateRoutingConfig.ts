@@ -2,14 +2,14 @@ import type {
 	AutomationConfigEntry,
 	RoutingStemGroup,
 	TemplateRoutingConfig,
-} from "../core/templateRoutingRecords.ts";
+} from "../core/project/templateRoutingRecords.ts";
 import { ABLESET_SECTIONS_TRACK_NAME } from "../live-set/ableSetNotation.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE, type TemplateProfile } from "./gigLoomAbletonTemplateProfile.ts";
 import { copyLaneNames } from "./laneNames.ts";
 import { DEFAULT_OUTPUT_ROUTING } from "./outputTemplate.ts";
 import { STEM_SLOT_ROUTING_DEFAULTS } from "./templateRoles.ts";
 
-export type * from "../core/templateRoutingRecords.ts";
+export type * from "../core/project/templateRoutingRecords.ts";
 
 /** The routing that a project begins with. */
 export function createDefaultTemplateRoutingConfig({

@@ -1,12 +1,12 @@
-import type { StemModel } from "../core/stemModel.ts";
+import type { StemModel } from "../core/project/stemModel.ts";
 import type {
 	AutomationConfigEntry,
 	RoutingStemGroup,
 	RoutingTechnicalTrack,
 	StemSlotRoute,
 	TemplateRoutingConfig,
-} from "../core/templateRoutingRecords.ts";
-import type { ValidationSettings } from "../core/validationSettings.ts";
+} from "../core/project/templateRoutingRecords.ts";
+import type { ValidationSettings } from "../core/project/validationSettings.ts";
 import type { FindingStatus } from "./findings.ts";
 import type { TemplateStructureMode } from "./manifestVerification.ts";
 

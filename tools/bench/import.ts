@@ -2,8 +2,8 @@ import { spawnSync } from "node:child_process";
 import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { readHeaderMetadataFastBatch } from "../../src/import/audioHeaderFast.ts";
-import { analyzeAudioMetadata, analyzeAudioMetadataBatch } from "../../src/import/audioMetadata.ts";
+import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
+import { analyzeAudioMetadata, analyzeAudioMetadataBatch } from "../../src/import/audio/audioMetadata.ts";
 import { aiffFile, wavFile } from "../../test/audioFiles.ts";
 
 /** The time that `work` takes at best: what the machine does besides is no part of it. */

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { stemAnalysis, stemRow } from "../../../test/stemRows.ts";
-import { createProjectModel } from "../../core/projectModel.ts";
-import { createSongModel, type SongModel } from "../../core/songModel.ts";
+import { createProjectModel } from "../../core/project/projectModel.ts";
+import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import { mergeAudioSectionsIntoSongDeep } from "./engineSections.ts";
 import { analyzeSongDeep } from "./songDeepAnalyzer.ts";
 

@@ -1,5 +1,5 @@
 import { roundTo } from "../../core/numbers.ts";
-import { meterBeatsForSong } from "../../core/sectionGrid.ts";
+import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import type { StemAudioAnalysis } from "../stems/engineResults.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
-import { createSongModel } from "../../core/songModel.ts";
+import { createSongModel } from "../../core/project/songModel.ts";
 import { buildMeterPlan, buildSessionAnalysisSummary, buildTempoPlan } from "./sessionAnalysisBuilder.ts";
 import { analyzeSongDeep, type SongDeepRow } from "./songDeepAnalyzer.ts";
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, describe, expect, test, vi } from "vitest";
 import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
-import { createSongModel, type SongModel } from "../../core/songModel.ts";
+import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { analyzeSongDeep, writeSongDeepAnalysis } from "./songDeepAnalyzer.ts";
 import { getKey } from "./songKey.ts";

@@ -1,4 +1,4 @@
-import type { SongModel } from "../../core/songModel.ts";
+import type { SongModel } from "../../core/project/songModel.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { AudioEngineFileResult } from "../engine/engineRecords.ts";
 import type { StemRole } from "../stems/stemRoles.ts";

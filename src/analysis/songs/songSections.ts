@@ -1,11 +1,11 @@
 import { roundTo } from "../../core/numbers.ts";
+import type { SongModel } from "../../core/project/songModel.ts";
 import {
 	type GridSection,
 	mergeAndRenumberSections,
 	meterBeatsForSong,
 	quantizeSectionsToBarGrid,
-} from "../../core/sectionGrid.ts";
-import type { SongModel } from "../../core/songModel.ts";
+} from "../../core/sections/sectionGrid.ts";
 
 /** In quarter-note beats and in seconds, both from the start of the song's audio. */
 export interface DeepSection {

@@ -1,4 +1,4 @@
-import type { SongModel } from "../../core/songModel.ts";
+import type { SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import { wholeTempo } from "./tempoFusion.ts";

@@ -5,7 +5,7 @@ import { afterAll, expect, test } from "vitest";
 import { acidChunk, wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
-import { createSongModel, type StemAssignment } from "../../core/songModel.ts";
+import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import { analyzeStemsDeep } from "./stemDeepAnalyzer.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-stems-"));

@@ -1,9 +1,9 @@
 import { nowIso } from "../../core/ids.ts";
 import { roundTo } from "../../core/numbers.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
-import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
+import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
-import { analyzeAudioMetadataBatchSync } from "../../import/audioMetadata.ts";
+import { analyzeAudioMetadataBatchSync } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import type { StemAudioAnalysis } from "./engineResults.ts";
 import { classifyRole, LANE_TARGETS, type RoleDecision, type StemRole } from "./stemRoles.ts";

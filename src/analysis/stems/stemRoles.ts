@@ -1,10 +1,10 @@
-import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import {
 	type CanonicalRole,
 	detectStemRoleCanonical,
 	normalizeRoleText,
 	wordList,
-} from "../../import/stemTaxonomy.ts";
+} from "../../import/roles/stemTaxonomy.ts";
 
 /** What a stem is in the show; "misc" where nothing tells. */
 export type StemRole = CanonicalRole | "misc";

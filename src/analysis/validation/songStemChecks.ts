@@ -1,6 +1,6 @@
-import type { ValidationSettings } from "../../core/validationSettings.ts";
+import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import { groupBy } from "../../import/groupBy.ts";
-import { type ArrangementType, classifyArrangementType } from "../../import/songArrangement.ts";
+import { type ArrangementType, classifyArrangementType } from "../../import/songs/songArrangement.ts";
 import type { StemFacts } from "./stemFileChecks.ts";
 import {
 	addIssue,

@@ -1,8 +1,8 @@
+import type { StemModel } from "../../core/project/stemModel.ts";
+import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import type { RecordInput } from "../../core/records.ts";
-import type { StemModel } from "../../core/stemModel.ts";
-import type { ValidationSettings } from "../../core/validationSettings.ts";
 import type { AudioQuality } from "../../import/fileRecords.ts";
-import { UNKNOWN_SONG } from "../../import/songDetector.ts";
+import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { addIssue, type Findings, note, report } from "./stemFindings.ts";
 
 /** A stem as it comes to the validation: any members of its record, and what a reader of files may add. */

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { ValidationSettingsInput } from "../../core/validationSettings.ts";
+import type { ValidationSettingsInput } from "../../core/project/validationSettings.ts";
 import type { ValidatedStem } from "./stemFileChecks.ts";
 import { buildStemValidationReport } from "./stemValidation.ts";
 

@@ -1,13 +1,13 @@
 import { nowIso } from "../../core/ids.ts";
-import type { StemValidationFindings } from "../../core/projectModel.ts";
+import type { StemValidationFindings } from "../../core/project/projectModel.ts";
 import {
 	normalizeValidationSettings,
 	type ValidationSettings,
 	type ValidationSettingsInput,
-} from "../../core/validationSettings.ts";
+} from "../../core/project/validationSettings.ts";
 import { groupBy } from "../../import/groupBy.ts";
-import { type ArrangedSong, isSkeletonBuildableSong } from "../../import/songArrangement.ts";
-import { UNKNOWN_SONG } from "../../import/songDetector.ts";
+import { type ArrangedSong, isSkeletonBuildableSong } from "../../import/songs/songArrangement.ts";
+import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { checkSongStems, type StemSongResult } from "./songStemChecks.ts";
 import {
 	checkStemFile,

@@ -4,7 +4,7 @@ import { writeRecord } from "../../compiler/sideFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
-import { resolveWritePath } from "../../core/projectLayout.ts";
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import {
 	createProjectFolder,
 	getLastRunDiagnosticsDir,

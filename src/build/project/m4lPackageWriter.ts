@@ -1,6 +1,6 @@
 import { constants, copyFileSync, existsSync, mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { buildM4lDir } from "../../core/projectLayout.ts";
+import { buildM4lDir } from "../../core/project/projectLayout.ts";
 import { extOf } from "../../core/text.ts";
 import { listFilesInFolder } from "../../import/projectFs.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";

@@ -12,7 +12,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
-import { createSongModel, type StemAssignment } from "../../core/songModel.ts";
+import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import {
 	type LeftOutAsset,
 	placeStemAssets,

@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
 import { safePathSegment } from "../../core/pathSegment.ts";
-import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { normalizeText } from "../../core/text.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
-import { isIgnoredStem } from "../../import/songArrangement.ts";
+import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import type { CopiedAudio, StemCopyJob } from "./stemCopy.ts";

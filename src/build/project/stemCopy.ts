@@ -2,7 +2,7 @@ import { closeSync, constants, copyFileSync, openSync, readSync } from "node:fs"
 import { basename } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
-import { analyzeAudioMetadata } from "../../import/audioMetadata.ts";
+import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 
 export interface StemCopyJob {

@@ -2,10 +2,10 @@ import { basename } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import { resolveWritePath } from "../../core/projectLayout.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
-import { createSyncStateModel } from "../../core/syncState.ts";
-import { normalizeValidationSettings } from "../../core/validationSettings.ts";
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
+import { createSyncStateModel } from "../../core/project/syncState.ts";
+import { normalizeValidationSettings } from "../../core/project/validationSettings.ts";
 import { readJson, writeJson } from "../../import/projectFs.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import {

@@ -1,6 +1,6 @@
 import { nowIso } from "../../core/ids.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
-import { isIgnoredStem } from "../../import/songArrangement.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
+import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import type { PlacedAsset } from "../project/stemAssetManager.ts";
 import type { FinishedBuild } from "./buildFiles.ts";
 import type { VerifyReport } from "./verifyScan.ts";

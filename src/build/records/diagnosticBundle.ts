@@ -1,6 +1,6 @@
 import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { gigLoomRoot } from "../../core/projectLayout.ts";
+import { gigLoomRoot } from "../../core/project/projectLayout.ts";
 import { resolveReadPath } from "../../services/projectFiles.ts";
 
 export interface DiagnosticBundleResult {

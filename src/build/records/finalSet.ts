@@ -2,7 +2,7 @@ import { constants, copyFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
-import { buildProofDir, resolveWritePath } from "../../core/projectLayout.ts";
+import { buildProofDir, resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";

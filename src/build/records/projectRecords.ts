@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { writeSideFile } from "../../compiler/sideFiles.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import { resolveWritePath } from "../../core/projectLayout.ts";
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../../import/projectFs.ts";
 import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
 

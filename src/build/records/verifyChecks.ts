@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { gigLoomRoot } from "../../core/projectLayout.ts";
+import { gigLoomRoot } from "../../core/project/projectLayout.ts";
 import { extOf } from "../../core/text.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
 import { recordOf, textOf } from "./projectRecords.ts";

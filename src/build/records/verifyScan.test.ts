@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { resolveLegacyPath, resolveWritePath } from "../../core/projectLayout.ts";
+import { resolveLegacyPath, resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import { copyM4LCorePackage } from "../project/m4lPackageWriter.ts";
 import { generateAcceptanceReport } from "./acceptanceReport.ts";

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { makeId, nowIso } from "../../core/ids.ts";
-import { resolveWritePath } from "../../core/projectLayout.ts";
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import { type AcceptanceReport, generateAcceptanceReport } from "./acceptanceReport.ts";
 import { readProjectRecord, recordOf, textOf } from "./projectRecords.ts";

@@ -13,7 +13,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { planShow as analyseSongs } from "../../../test/plannedShow.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
-import { createSongModel } from "../../core/songModel.ts";
+import { createSongModel } from "../../core/project/songModel.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";

@@ -2,7 +2,7 @@ import {
 	compileReferenceSession,
 	type ReferenceCompileResult,
 } from "../../compiler/referenceSessionCompiler.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import type { ProjectModel } from "../../core/projectModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";

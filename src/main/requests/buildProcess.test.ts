@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { createProjectModel } from "../../core/projectModel.ts";
+import { createProjectModel } from "../../core/project/projectModel.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { type BuildJob, runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";

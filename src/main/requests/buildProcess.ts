@@ -3,7 +3,7 @@ import { pathToFileURL } from "node:url";
 import type { ExportProgressEvent, TellProgress } from "../../build/exportProgress.ts";
 import type { ExportOptions } from "../../build/projectGenerator.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { writeMainLog } from "../../services/log.ts";

@@ -4,7 +4,7 @@ import type { TellProgress } from "../../build/exportProgress.ts";
 import type { StepOutcome } from "../../build/projectArtifacts.ts";
 import type { AppSettings } from "../../core/appSettings.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { loadSettings } from "../../services/settings.ts";
 import { finalizeCueClick } from "../../writers/cues/cueClickStep.ts";

@@ -8,8 +8,8 @@ import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts"
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
-import { readHeaderMetadataFastBatch } from "../../import/audioHeaderFast.ts";
-import { analyzeAudioMetadataBatch } from "../../import/audioMetadata.ts";
+import { readHeaderMetadataFastBatch } from "../../import/audio/audioHeaderFast.ts";
+import { analyzeAudioMetadataBatch } from "../../import/audio/audioMetadata.ts";
 import {
 	copyStemsToFolder,
 	getLastRunDiagnosticsDir,
@@ -17,8 +17,8 @@ import {
 	readJson,
 	writeJson,
 } from "../../import/projectFs.ts";
-import { cancelImportJob, importZipToProject } from "../../import/zipImporter.ts";
-import type { ImportProgressEvent } from "../../import/zipRecords.ts";
+import { cancelImportJob, importZipToProject } from "../../import/zip/zipImporter.ts";
+import type { ImportProgressEvent } from "../../import/zip/zipRecords.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";
 import { getLanguage } from "../../services/language.ts";

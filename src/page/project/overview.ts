@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
-import type { ProjectSettings } from "../../core/projectModel.ts";
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import type { ProjectSettings } from "../../core/project/projectModel.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { onEntry, optionRow, picker, switchButton } from "../helpers/controls.ts";
 import { renamableTitle } from "../helpers/renamableTitle.ts";
 import { type PageState, state } from "../store.ts";

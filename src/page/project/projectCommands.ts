@@ -1,4 +1,4 @@
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { applyTemplateRoutingUpdate } from "../../templates/templateRoutingConfig.ts";
 import { state, update } from "../store.ts";
 import type { RoutingRow } from "./routing.ts";

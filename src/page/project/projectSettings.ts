@@ -1,4 +1,4 @@
-import type { ProjectSettings } from "../../core/projectModel.ts";
+import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import { enteredWhole } from "../helpers/numbers.ts";
 import { state, update } from "../store.ts";
 

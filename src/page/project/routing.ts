@@ -1,4 +1,4 @@
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE } from "../../templates/gigLoomAbletonTemplateProfile.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import { state, update } from "../store.ts";

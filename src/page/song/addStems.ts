@@ -1,5 +1,5 @@
 import { makeId } from "../../core/ids.ts";
-import { classifyStemRole } from "../../import/stemRoleClassifier.ts";
+import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";

@@ -1,6 +1,6 @@
 import { clamp } from "../../core/clamp.ts";
-import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sectionFlags.ts";
-import type { AbleSetOptions, ClickOptions } from "../../core/songModel.ts";
+import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
+import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";

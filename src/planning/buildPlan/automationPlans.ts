@@ -1,5 +1,8 @@
-import type { AutomationIntent } from "../../core/planningRecords.ts";
-import type { AutomationConfigEntry, TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import type { AutomationIntent } from "../../core/project/planningRecords.ts";
+import type {
+	AutomationConfigEntry,
+	TemplateRoutingConfig,
+} from "../../core/project/templateRoutingRecords.ts";
 import type { SongRow } from "./planSongs.ts";
 
 /** An automation that a song needs. */

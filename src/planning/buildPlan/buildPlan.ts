@@ -1,9 +1,9 @@
 import { makeId, nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { countIssues, type Issue, type IssueCounts } from "../../core/issues.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
-import type { ValidationSettings } from "../../core/validationSettings.ts";
 import { type FindingStatus, findingStatus } from "../../templates/findings.ts";
 import type { TemplateContract } from "../../templates/templateContract.ts";
 import type { TemplateRoutingValidation } from "../../templates/templateValidator.ts";

@@ -1,8 +1,12 @@
 import { describe, expect, test } from "vitest";
 import { assignStem } from "../../../test/stemAssignments.ts";
-import { createAutomationIntent } from "../../core/planningRecords.ts";
-import { createProjectModel, type ProjectModel, type ProjectModelInput } from "../../core/projectModel.ts";
-import { createSongModel, type SongModel, type StemAssignment } from "../../core/songModel.ts";
+import { createAutomationIntent } from "../../core/project/planningRecords.ts";
+import {
+	createProjectModel,
+	type ProjectModel,
+	type ProjectModelInput,
+} from "../../core/project/projectModel.ts";
+import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import { buildPlanFromProject } from "./buildPlanFromProject.ts";
 

@@ -1,8 +1,11 @@
 import { errorMessage } from "../../core/errorMessage.ts";
 import { hasBlockers, type Issue } from "../../core/issues.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
-import { normalizeValidationSettings, type ValidationSettings } from "../../core/validationSettings.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import {
+	normalizeValidationSettings,
+	type ValidationSettings,
+} from "../../core/project/validationSettings.ts";
 import { findingStatus } from "../../templates/findings.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE } from "../../templates/gigLoomAbletonTemplateProfile.ts";
 import { verifyTemplateManifest } from "../../templates/manifestVerification.ts";

@@ -1,6 +1,6 @@
 import type { Issue } from "../../core/issues.ts";
-import type { ProjectModel, StemValidationFindings } from "../../core/projectModel.ts";
-import type { ValidationSettings } from "../../core/validationSettings.ts";
+import type { ProjectModel, StemValidationFindings } from "../../core/project/projectModel.ts";
+import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import type { TemplateVerifyReport } from "../../templates/manifestVerification.ts";
 import type { TemplateRoutingValidation } from "../../templates/templateValidator.ts";
 import { createBlocker, createWarning, findIssues } from "./planIssues.ts";

@@ -1,8 +1,8 @@
 import { computeAbsoluteSongBeats } from "../../core/beats.ts";
 import type { Issue } from "../../core/issues.ts";
 import { numberOr, roundTo } from "../../core/numbers.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
-import type { SongModel, SongSection } from "../../core/songModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
+import type { SongModel, SongSection } from "../../core/project/songModel.ts";
 import { createBlocker, createWarning, findIssues } from "./planIssues.ts";
 
 /** One song of a build plan. Its beats count from 1 through all songs, without gaps and count-ins. */

@@ -1,4 +1,4 @@
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { type SectionColorRole, sectionColorRole } from "../../templates/sectionColorRules.ts";
 import { placeSection, type SongRow } from "./planSongs.ts";
 

@@ -1,13 +1,13 @@
 import type { Issue } from "../../core/issues.ts";
-import type { StemAssignment } from "../../core/songModel.ts";
-import type { RoutingStemGroup } from "../../core/templateRoutingRecords.ts";
-import type { ValidationSettings } from "../../core/validationSettings.ts";
+import type { StemAssignment } from "../../core/project/songModel.ts";
+import type { RoutingStemGroup } from "../../core/project/templateRoutingRecords.ts";
+import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import {
 	classifyArrangementType,
 	isIgnoredStem,
 	isSkeletonBuildableSong,
 	isTechnicalStem,
-} from "../../import/songArrangement.ts";
+} from "../../import/songs/songArrangement.ts";
 import { NON_BLOCKING_OPTIONAL_SLOTS } from "../../templates/templateValidator.ts";
 import { createBlocker, createWarning, findIssues, type IssueRow, type IssueSubject } from "./planIssues.ts";
 import type { SongRow } from "./planSongs.ts";

@@ -2,15 +2,15 @@ import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { classifyRole, type StemRole } from "../../analysis/stems/stemRoles.ts";
 import type { Issue } from "../../core/issues.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
-import type { StemAssignment } from "../../core/songModel.ts";
+import type { StemAssignment } from "../../core/project/songModel.ts";
 import type {
 	RoutingStemGroup,
 	RoutingTechnicalTrack,
 	StemSlotRoute,
 	TemplateRoutingConfig,
-} from "../../core/templateRoutingRecords.ts";
+} from "../../core/project/templateRoutingRecords.ts";
+import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
-import type { ValidationSettings } from "../../core/validationSettings.ts";
 import type { TemplateStructureMode } from "../../templates/manifestVerification.ts";
 import type { StemPlacement } from "./buildPlan.ts";
 import type { SongRow } from "./planSongs.ts";

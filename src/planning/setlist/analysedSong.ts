@@ -6,7 +6,7 @@ import {
 } from "../../analysis/songs/audioResultAggregator.ts";
 import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { classifyRole } from "../../analysis/stems/stemRoles.ts";
-import { resolveSectionsAfterAnalysis } from "../../core/sectionGuard.ts";
+import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";

@@ -4,10 +4,10 @@ import {
 	type MidiDeviceEntry,
 	type ProjectModel,
 	type ProjectSettings,
-} from "../../core/projectModel.ts";
-import { migrateSectionFlagsFromIndex } from "../../core/sectionFlags.ts";
-import { createSongModel, type SongModel, type StemAssignment } from "../../core/songModel.ts";
-import type { TemplateRoutingConfig } from "../../core/templateRoutingRecords.ts";
+} from "../../core/project/projectModel.ts";
+import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { migrateSectionFlagsFromIndex } from "../../core/sections/sectionFlags.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 

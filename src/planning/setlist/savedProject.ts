@@ -1,8 +1,8 @@
 import { nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
-import { SECTION_FLAG_MAPS } from "../../core/sectionEditing.ts";
-import type { SongModel, StemAssignment } from "../../core/songModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
+import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
+import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
 import type { SetlistProject } from "./exportModel.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import {

@@ -1,5 +1,5 @@
-import { SECTION_FLAG_MAPS } from "../../core/sectionEditing.ts";
-import { migrateSectionFlagsFromIndex, type SectionFlag } from "../../core/sectionFlags.ts";
+import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
+import { migrateSectionFlagsFromIndex, type SectionFlag } from "../../core/sections/sectionFlags.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 
 /** The song with its section options keyed in seconds; older projects keyed them by section index. */

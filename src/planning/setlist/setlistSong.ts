@@ -1,10 +1,10 @@
 import type { StemLevel } from "../../analysis/mix/stemLevels.ts";
 import { makeId } from "../../core/ids.ts";
-import type { ProjectSettings } from "../../core/projectModel.ts";
+import type { ProjectSettings } from "../../core/project/projectModel.ts";
+import type { ClickOptions, SongModel } from "../../core/project/songModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
-import type { SectionRecord } from "../../core/sectionEditing.ts";
-import type { ClickOptions, SongModel } from "../../core/songModel.ts";
-import type { GroupHint } from "../../import/songGrouping.ts";
+import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
+import type { GroupHint } from "../../import/songs/songGrouping.ts";
 
 /** One song of the setlist as the page edits and saves it. */
 export interface SetlistSong extends SongOptions {

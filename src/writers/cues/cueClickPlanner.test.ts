@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
-import { createSongModel, type SongModel } from "../../core/songModel.ts";
+import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import type { SongToPlace } from "../../planning/setlistTimeline.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import {

@@ -1,5 +1,5 @@
 import { roundTo } from "../../core/numbers.ts";
-import type { SongModel } from "../../core/songModel.ts";
+import type { SongModel } from "../../core/project/songModel.ts";
 import { findTagBlocks, readAttrInt } from "../../live-set/tagBlocks.ts";
 import type { PlannedMidiClip } from "../clips/midiClipXml.ts";
 import {

@@ -2,7 +2,7 @@ import { constants, copyFileSync, existsSync, mkdirSync, readFileSync } from "no
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import type { ProjectModel } from "../../core/projectModel.ts";
+import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";

@@ -1,7 +1,7 @@
 import { roundTo } from "../../core/numbers.ts";
-import { sectionOption } from "../../core/sectionFlags.ts";
-import { meterBeatsForSong, quantizeSectionsToBarGrid } from "../../core/sectionGrid.ts";
-import type { SongModel } from "../../core/songModel.ts";
+import type { SongModel } from "../../core/project/songModel.ts";
+import { sectionOption } from "../../core/sections/sectionFlags.ts";
+import { meterBeatsForSong, quantizeSectionsToBarGrid } from "../../core/sections/sectionGrid.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 

@@ -2,7 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { basename, join, posix } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
-import { resolveWritePath } from "../../core/projectLayout.ts";
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createIdAllocator, type IdSource, writeNextPointeeId } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";

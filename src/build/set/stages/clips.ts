@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
 import { warnOfStemsWithoutClip } from "../../../compiler/clips/stemsWithoutClip.ts";
 import { writeSideFiles } from "../../../compiler/sideFiles.ts";
-import type { ProjectModel } from "../../../core/projectModel.ts";
-import { isIgnoredStem } from "../../../import/songArrangement.ts";
+import type { ProjectModel } from "../../../core/project/projectModel.ts";
+import { isIgnoredStem } from "../../../import/songs/songArrangement.ts";
 import { checkMembers } from "../acceptanceMatrix.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 

@@ -1,5 +1,5 @@
 import { nowIso } from "../../../core/ids.ts";
-import type { ProjectModel } from "../../../core/projectModel.ts";
+import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { CANONICAL_FRAME_RATE } from "../../../writers/timecode/canonicalSlotPlan.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../../writers/timecode/ltcStage.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";

@@ -1,0 +1,155 @@
+import { makeId } from "../ids.ts";
+import { fillRecord, type RecordInput } from "../records.ts";
+import type { SectionRecord } from "../sections/sectionEditing.ts";
+import type { SectionFlagMap } from "../sections/sectionFlags.ts";
+import { normalizeText } from "../text.ts";
+import type { AutomationIntent, MarkerModel, TempoModel } from "./planningRecords.ts";
+import type { ConfidenceLevel } from "./projectModel.ts";
+
+/** One song of the setlist as planning and the build see it. */
+export interface SongModel {
+	id: string;
+	name: string;
+	normalizedName: string;
+	artist: string;
+	bpm: number | null;
+	bpmSource: string;
+	key: string;
+	keySource: string;
+	timeSignature: string;
+	/** Quarter-note beats; does not follow from tempo and duration. */
+	lengthBeats: number;
+	/** Seconds; the older name of `durationSeconds`. */
+	lengthTime: number;
+	durationSeconds: number;
+	absoluteStartBeat: number;
+	/** The last beat of the song, not the one after it. */
+	absoluteEndBeat: number;
+	sections: SongSection[];
+	/** Only "four_bars" is stored; a section without an entry is announced in the last bar. */
+	sectionCueLeads: SectionFlagMap<string>;
+	markers: MarkerModel[];
+	tempoEvents: TempoModel[];
+	stemAssignments: StemAssignment[];
+	automationIntents: AutomationIntent[];
+	clickStatus: string;
+	slotAssignment: unknown;
+	routingInfo: Record<string, unknown>;
+	sourceConfidence: ConfidenceLevel;
+	importSources: unknown[];
+	reviewStatus: string;
+	userOverrides: { bpm?: number | null };
+	syncStatus: string;
+
+	// The page sets these on every song that it exports.
+
+	/** Who chose `timeSignature`; one that the analysis found may still change. */
+	timeSignatureSource?: "user" | "audio";
+	/** Gap before this song; null takes the project's. */
+	placementGapBars?: number | null;
+	click?: ClickOptions;
+	sectionCues?: SectionFlagMap<string>;
+	sectionLoops?: SectionFlagMap<number>;
+	sectionPause?: SectionFlagMap<boolean>;
+	sectionQuickJump?: SectionFlagMap<boolean>;
+	sectionLoopFull?: SectionFlagMap<boolean>;
+	introCue?: boolean;
+	ableSet?: AbleSetOptions;
+	/** By MIDI device id, the scene at each section. */
+	midiScenes?: Record<string, SectionFlagMap<number>>;
+}
+
+/** A section may also say where it lies in beats from the song's start, which then wins over its seconds. */
+export interface SongSection extends SectionRecord {
+	id?: string;
+	localStartBeat?: number;
+	localEndBeat?: number;
+}
+
+export interface ClickOptions {
+	enabled: boolean;
+	/** "1/1" to "1/16". */
+	noteValue: string;
+	sound: string;
+	/** Bars, as text. */
+	countIn: string;
+}
+
+export interface AbleSetOptions {
+	writeSectionLocators?: boolean;
+	/** The entry does not count as a song. */
+	nosong?: boolean;
+	color?: string;
+	tags?: string[];
+	description?: string;
+}
+
+/** One stem of a song as the page hands it to planning and the build. */
+export interface StemAssignment {
+	id: string;
+	originalFileName: string;
+	filePath: string;
+	assignedStemSlot: string | null;
+	detectedRole: string;
+	songName: string | null;
+	readable: boolean;
+	reviewStatus: string;
+	stemCategory: "song" | "technical";
+	/** Fader level; 0 is unity. */
+	volumeDb: number;
+	/** The automatic mix leaves a "manual" level alone. */
+	volumeDbSource?: "auto" | "manual";
+	muted: boolean;
+
+	// The page leaves these to planning's defaults.
+	itemKind?: string;
+	technicalRole?: string | null;
+	format?: string;
+	confidence?: ConfidenceLevel;
+	fileHash?: string;
+	bpmHint?: number | null;
+	keyHint?: string | null;
+	userOverrides?: { role?: string; status?: string };
+
+	// The build adds where the plan puts the stem.
+	targetGroupName?: string | null;
+	targetTrackName?: string | null;
+	targetFilePath?: string | null;
+}
+
+export function createSongModel(input: RecordInput<SongModel> = {}): SongModel {
+	const name = input.name ?? "Untitled Song";
+	return fillRecord<SongModel>(
+		{
+			id: input.id ?? makeId("song"),
+			name,
+			normalizedName: normalizeText(name),
+			artist: "",
+			bpm: null,
+			bpmSource: "fallback",
+			key: "unknown",
+			keySource: "unknown",
+			timeSignature: "4/4",
+			lengthBeats: 128,
+			lengthTime: 0,
+			durationSeconds: input.lengthTime ?? 0,
+			absoluteStartBeat: 1,
+			absoluteEndBeat: 128,
+			sections: [],
+			sectionCueLeads: {},
+			markers: [],
+			tempoEvents: [],
+			stemAssignments: [],
+			automationIntents: [],
+			clickStatus: "unknown",
+			slotAssignment: null,
+			routingInfo: {},
+			sourceConfidence: "needs_review",
+			importSources: [],
+			reviewStatus: "needs_review",
+			userOverrides: {},
+			syncStatus: "unsynced",
+		},
+		input,
+	);
+}

@@ -1,0 +1,92 @@
+import type { EmbeddedTempo } from "../fileRecords.ts";
+import {
+	ACID_BODY_BYTES,
+	AIFF_CONTAINERS,
+	type ByteSource,
+	type Chunk,
+	chunksOf,
+	containerOf,
+	readAcidTempo,
+	readAiffCommon,
+	readWavFormat,
+	UNKNOWN_SIZE,
+} from "./audioChunks.ts";
+import type { SampleEncoding } from "./sampleFormats.ts";
+import type { SampleLayout } from "./sampleScan.ts";
+
+/** All that a file's chunks tell, with sizes cut to the bytes that are there. */
+export interface AudioContents extends SampleLayout {
+	/** AIFF only. */
+	sampleFrames: number | null;
+	embeddedTempo: EmbeddedTempo | null;
+	truncated: boolean;
+}
+
+const WAV_ENCODINGS = new Map<number, SampleEncoding>([
+	[1, "wav"],
+	[3, "wav float"],
+]);
+
+const AIFF_ENCODINGS = new Map<string, SampleEncoding>([
+	["NONE", "big-endian"],
+	["sowt", "little-endian"],
+]);
+
+export function parseWav(source: ByteSource): AudioContents | null {
+	if (source.size < 44 || containerOf(source) !== "RIFF WAVE") return null;
+	let format: ReturnType<typeof readWavFormat> | null = null;
+	let data: Chunk | null = null;
+	let acid: Chunk | null = null;
+	for (const chunk of chunksOf(source, "little")) {
+		const { id, start, size } = chunk;
+		if (id === "acid" && size >= ACID_BODY_BYTES && start + ACID_BODY_BYTES <= source.size) acid ??= chunk;
+		if (data) continue;
+		if (id === "data") data = chunk;
+		if (id === "fmt " && size >= 16 && start + size <= source.size) {
+			format = readWavFormat(source.read(start, 16));
+		}
+	}
+	if (!format) return null;
+	return {
+		...format,
+		encoding: WAV_ENCODINGS.get(format.audioFormat) ?? null,
+		data: data && { start: data.start, size: Math.min(data.size, source.size - data.start) },
+		sampleFrames: null,
+		embeddedTempo: acid && readAcidTempo(source.read(acid.start, ACID_BODY_BYTES)),
+		truncated: data !== null && data.size !== UNKNOWN_SIZE && data.start + data.size > source.size,
+	};
+}
+
+export function parseAiff(source: ByteSource): AudioContents | null {
+	if (source.size < 32 || !AIFF_CONTAINERS.includes(containerOf(source))) return null;
+	let common: ReturnType<typeof readAiffCommon> | null = null;
+	let compression = "NONE";
+	let sound: Chunk | null = null;
+	let truncated = false;
+	for (const chunk of chunksOf(source, "big")) {
+		const { id, start, size } = chunk;
+		const whole = start + size <= source.size;
+		if (id === "COMM" && size >= 18 && whole) {
+			common = readAiffCommon(source.read(start, 18));
+			compression = size >= 22 ? source.read(start + 18, 4).toString("latin1") : "NONE";
+		}
+		if (id === "SSND" && size >= 8) {
+			if (whole) sound = chunk;
+			truncated = !whole;
+		}
+	}
+	if (!common) return null;
+	return {
+		...common,
+		encoding: AIFF_ENCODINGS.get(compression) ?? null,
+		data: sound && soundData(source, sound),
+		embeddedTempo: null,
+		truncated,
+	};
+}
+
+/** The samples begin some bytes into their chunk; it says how many. */
+function soundData(source: ByteSource, { start, size }: Chunk) {
+	const skipped = 8 + source.read(start, 4).readUInt32BE(0);
+	return { start: start + skipped, size: Math.max(0, size - skipped) };
+}

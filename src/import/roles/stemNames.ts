@@ -1,0 +1,84 @@
+import { type NameWord, type NameWords, readWords } from "../songs/nameWords.ts";
+import { CHANNEL_WORDS, CONTAINER_WORDS, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
+
+/** The name of a stem: the words from `from` to `to` are its song's title, the others say what it is. */
+export interface StemName {
+	name: NameWords;
+	/** 1 where the name begins with a number that may count songs or stems, else 0. */
+	start: number;
+	from: number;
+	to: number;
+}
+
+/** The artist whose name stands before the stems of whole projects. */
+const ARTIST_MARKERS: ReadonlySet<string> = new Set(["tirmo", "qx"]);
+
+export function readStemName(fileName: string): StemName {
+	const name = readWords(fileName);
+	name.words = name.words.filter(({ key }) => !ARTIST_MARKERS.has(key));
+	const [first, ...rest] = name.words;
+	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest)) name.words = rest;
+	const start = startsWithNumber(name.words) ? 1 : 0;
+	const [from, to] = findTitle(name.words.slice(start));
+	return { name, start, from: start + from, to: start + to };
+}
+
+/** "01 Home", "12. Home" and "3.5 Solo", but neither "808 Kick" nor "4Minutes". */
+export function startsWithNumber([first, second]: readonly NameWord[]): boolean {
+	if (!first || !second || first.key === "808") return false;
+	return /^(?:\d{1,3}|0\d+|\d+\.\d)$/.test(first.key) && second.start > first.end;
+}
+
+/** What a name tells on its own: the title is what stands before the label, or else behind it. */
+function findTitle(words: readonly NameWord[]): [from: number, to: number] {
+	const kinds = words.map((word) => wordKind(word.key));
+	const first = kinds.indexOf("title");
+	const last = kinds.lastIndexOf("title");
+	if (first < 0) return [0, isTitleOfSideWords(words) ? words.length : 0];
+
+	const label = kinds.indexOf("role", last);
+	// What stands in one part with the title belongs to it: "Medley 1 - Kick".
+	if (label > last) return [0, partBetween(words, last + 1, label) ?? last + 1];
+	const role = kinds.indexOf("role");
+	if (role < 0 || role > first) return [0, words.length];
+	// "Lead Night Drive 2" is the second lead.
+	const counts = /^\d$/.test(words.at(-1)?.key ?? "") ? 1 : 0;
+	return [partBetween(words, role + 1, first) ?? first, words.length - counts];
+}
+
+function partBetween(words: readonly NameWord[], from: number, to: number): number | null {
+	const index = words.findIndex((word, at) => at >= from && at <= to && word.opensPart);
+	return index < 0 ? null : index;
+}
+
+/** "Intro" and "Solo" are titles; "Take 3" and "Audio 1" are not. */
+function isTitleOfSideWords(words: readonly NameWord[]): boolean {
+	const keys = words.map(({ key }) => key);
+	if (keys.some((key) => wordKind(key) === "role")) return false;
+	const counts = keys.some((key) => CONTAINER_WORDS.has(key) || /^\d/.test(key));
+	return !counts || keys.some((key) => SECTION_WORDS.has(key));
+}
+
+/** Titles are compared without blanks: "NightDrive" is "Night Drive". */
+export function keyOf(words: readonly NameWord[]): string {
+	return words.map(({ key }) => key).join("");
+}
+
+export function titleKey({ name, from, to }: StemName): string {
+	return keyOf(name.words.slice(from, to));
+}
+
+export function hasTitle({ from, to }: StemName): boolean {
+	return to > from;
+}
+
+/** The number that a name begins with. */
+export function numberOf({ name, start }: StemName): string {
+	return start === 1 ? (name.words[0]?.key ?? "") : "";
+}
+
+/** What the name says besides the title. */
+export function labelOf({ name, start, from, to }: StemName): string {
+	const words = [...name.words.slice(start, from), ...name.words.slice(to)];
+	return words.map(({ key }) => key).join(" ");
+}

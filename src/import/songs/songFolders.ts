@@ -1,0 +1,91 @@
+import { startsWithNumber } from "../roles/stemNames.ts";
+import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS } from "../roles/stemVocabulary.ts";
+import { type NameWord, readWords } from "./nameWords.ts";
+import type { SongTitle } from "./songTitles.ts";
+
+/** An extracted archive; its top-level files lie in a folder that is not named after it. */
+export interface ImportedArchive {
+	zipPath: string;
+	extractRoot: string;
+}
+
+/** Where a file stands: the nearest folder above it with a name of its own, and what lies between. */
+export interface SongFolder {
+	path: string;
+	/** Null where only places of the machine stand above the file. */
+	title: SongTitle | null;
+	/** Names of the folders in between, which may speak of a role ("Drums"). */
+	sortedBy: string;
+}
+
+/** Folders that say nothing about what lies in them. */
+const PLACES = [
+	/^(?:[a-z]:)?(?:\/(?:Users|home|Volumes|mnt|media|run\/media\/[^/]+)(?:\/[^/]+)?)?$/i,
+	/^(?:[a-z]:)?\/(?:Users|home)\/[^/]+\/(?:OneDrive\/)?(?:Desktop|Schreibtisch|Downloads|Documents|Dokumente|Music|Musik)$/i,
+	/^(?:\/private)?\/(?:tmp|var)$/,
+	/\/zip-imports(?:\/[^/]+)?$/,
+];
+
+/** Only Windows separates with "\\"; elsewhere it is a character of names. */
+function slashed(path: string): string {
+	return /^(?:[a-z]:)?\\/i.test(path) ? path.replaceAll("\\", "/") : path;
+}
+
+export function fileNameOf(path: string): string {
+	const slashes = slashed(path);
+	return slashes.slice(slashes.lastIndexOf("/") + 1);
+}
+
+/** Gives every file's folder; files of the same song folder share the record's `path`. */
+export function songFolderFinder(archives: readonly ImportedArchive[]): (filePath: string) => SongFolder {
+	const roots = archives.map(({ zipPath, extractRoot }) => ({
+		root: `${slashed(extractRoot)}/`,
+		name: fileNameOf(zipPath),
+	}));
+	const found = new Map<string, SongFolder>();
+
+	const findFolder = (path: string): SongFolder => {
+		let folder = found.get(path);
+		if (!folder) {
+			folder = readFolder(path);
+			found.set(path, folder);
+		}
+		return folder;
+	};
+	const readFolder = (path: string): SongFolder => {
+		if (PLACES.some((place) => place.test(path))) return { path, title: null, sortedBy: "" };
+		const cut = path.lastIndexOf("/");
+		const folderName = path.slice(cut + 1);
+		const name = readWords(folderName);
+		const words = withoutContainerWords(name.words);
+		const number = (startsWithNumber(words) && words.shift()) || null;
+		if (words.length > 0) return { path, title: { name, words, number }, sortedBy: "" };
+		const above = findFolder(path.slice(0, Math.max(cut, 0)));
+		return { ...above, sortedBy: `${above.sortedBy} ${folderName}`.trim() };
+	};
+
+	return (filePath) => {
+		const path = slashed(filePath);
+		const archive = roots.find(({ root }) => path.startsWith(root));
+		const place = archive ? `${archive.name}/${path.slice(archive.root.length)}` : path;
+		return findFolder(place.slice(0, Math.max(place.lastIndexOf("/"), 0)));
+	};
+}
+
+/** "Night Drive Stems 2" is "Night Drive"; nothing is left of "Stems" and "Lead Vocals". */
+function withoutContainerWords(words: readonly NameWord[]): NameWord[] {
+	const isNumber = (word: NameWord | undefined) => /^\d{1,3}$/.test(word?.key ?? "");
+	const isContainer = (word: NameWord | undefined) => CONTAINER_WORDS.has(word?.key ?? "");
+	const sortsFiles = (word: NameWord) =>
+		isContainer(word) || FOLDER_ROLE_WORDS.has(word.key) || isNumber(word);
+	if (words.every(sortsFiles) && !words.every(isNumber)) return [];
+
+	const title = [...words];
+	while (isContainer(title.at(-1)) || (isNumber(title.at(-1)) && isContainer(title.at(-2)))) title.pop();
+	// "Track 01 - Night Drive"
+	const part = title.findIndex((word) => word.opensPart);
+	const [first, ...counts] = title.slice(0, part);
+	const opensTitle = isContainer(first) || COUNTED_WORDS.has(first?.key ?? "");
+	if (opensTitle && counts.every(sortsFiles)) title.splice(0, part);
+	return title;
+}

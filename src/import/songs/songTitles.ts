@@ -1,0 +1,53 @@
+import { groupBy } from "../groupBy.ts";
+import { keyOf } from "../roles/stemNames.ts";
+import { wordKind } from "../roles/stemVocabulary.ts";
+import { type NameWord, type NameWords, writeTitle } from "./nameWords.ts";
+
+/** A title where it stands in the name of a file or folder. */
+export interface SongTitle {
+	name: NameWords;
+	words: NameWord[];
+	/** The number before it, which may count songs or belong to the title ("99 Luftballons"). */
+	number: NameWord | null;
+}
+
+/** Writes the titles of an import. Only side by side do they show what is counted and who the artist is. */
+export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, string> {
+	const isCommon = (count: number) => count > 1 && count * 3 > titles.size * 2;
+	const numbersCount = isCommon([...titles].filter(({ number }) => number).length);
+	const numbersAreTempos = isCommon([...titles].filter(endsWithTempo).length);
+	const parts = groupBy([...titles].flatMap(partsOf), keyOf);
+	const isArtist = (part: NameWord[]) => isCommon(parts.get(keyOf(part))?.length ?? 0);
+
+	const write = (title: SongTitle): string => {
+		const own = partsOf(title).filter((part) => !isArtist(part));
+		const isTitle = own.some(hasTitleWord) || (own.length > 0 && titles.size > 3);
+		const words = isTitle ? own.flat() : [...title.words];
+		if (numbersAreTempos && endsWithTempo(title)) words.pop();
+		const keepsNumber = title.number && !numbersCount && !isTrackNumber(title);
+		return writeTitle(title.name, keepsNumber && title.number ? [title.number, ...words] : words);
+	};
+	return new Map([...titles].map((title) => [title, write(title)]));
+}
+
+/** "Artist - Title" has two parts. */
+function partsOf({ words }: SongTitle): NameWord[][] {
+	let part = 0;
+	return [...groupBy(words, (word) => (word.opensPart ? ++part : part)).values()];
+}
+
+function hasTitleWord(part: readonly NameWord[]): boolean {
+	return part.some(({ key }) => wordKind(key) === "title");
+}
+
+function endsWithTempo({ words }: SongTitle): boolean {
+	return words.length > 1 && /^(?:[6-9]\d|1\d\d)$/.test(words.at(-1)?.key ?? "");
+}
+
+/** Written as one: "01 Home", "1. Home", "1.5 Solo", "1 - Home". */
+function isTrackNumber({ name, number, words }: SongTitle): boolean {
+	if (!number) return false;
+	return (
+		/^0|\./.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
+	);
+}

@@ -1,0 +1,228 @@
+import { groupBy } from "../groupBy.ts";
+import { hasTitle, keyOf, labelOf, numberOf, type StemName, titleKey } from "../roles/stemNames.ts";
+import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
+import { CONTAINER_WORDS, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import { writeTitle } from "./nameWords.ts";
+import type { SongFolder } from "./songFolders.ts";
+import type { SongTitle } from "./songTitles.ts";
+
+/** A file on its way to its song. */
+export interface Stem extends StemName {
+	folder: SongFolder;
+	song: SongTitle | null;
+}
+
+/** Names the song of every stem of one folder. */
+export function nameSongs(stems: readonly Stem[]): void {
+	takeNumbersForTitles(stems);
+	extendTitles(stems);
+	findKnownTitles(stems);
+
+	const music = stems.filter((stem) => hasTitle(stem) || !isTechnical(stem));
+	if (music.length === 0) return;
+	const songs = titlesWithStems(music);
+	const inSongs = music.filter((stem) => songs.has(titleKey(stem)));
+	const others = music.filter((stem) => !songs.has(titleKey(stem)));
+	const alike = filesOfOneKind(others);
+	const isMost = (part: readonly Stem[]) => part.length * 2 > music.length;
+	const oneTitle = music.every(hasTitle) && new Set(music.map(titleKey)).size === 1;
+	// What else a song's own folder holds is a stem with an odd or misspelled name.
+	const isSongFolder =
+		songs.size === 1 && songs.has(keyOf(stems[0]?.folder.title?.words ?? [])) && isMost(inSongs);
+	// Odd instruments look like titles, so a folder of songs must show most of its files to be one.
+	if (isSongFolder || !(oneTitle || isMost([...inSongs, ...alike]))) {
+		nameByFolder(stems);
+		return;
+	}
+
+	// Among finished songs a title may sound like a stem: "Major Tom", "Kids".
+	if (alike.length > inSongs.length && alike.every(isWhole)) others.forEach(takeWholeName);
+	nameByFiles(stems);
+}
+
+/** Songs may go by number alone: "04. Adlibs", "04. Bass", "05. Bass". */
+function takeNumbersForTitles(stems: readonly Stem[]): void {
+	const counted = stems.filter((stem) => !hasTitle(stem) && stem.start === 1);
+	const byNumber = counted.map((stem) => ({ ...stem, start: 0, from: 0, to: 1 }));
+	if (counted.length * 2 <= stems.length || titlesWithStems(byNumber).size < 2) return;
+	for (const stem of counted) Object.assign(stem, { start: 0, from: 0, to: 1 });
+}
+
+/** Looks in every name for the title of its folder and for those that other names show. */
+function findKnownTitles(stems: readonly Stem[]): void {
+	const folderTitle = stems[0]?.folder.title ?? null;
+	const folderKey = keyOf(folderTitle?.words ?? []);
+	const known = titlesWithStems(stems).add(folderKey);
+	const opening = sharedWords(stems)[0];
+	if (opening && folderTitle && isShortFor(opening, folderTitle)) known.add(opening);
+	// One labelled stem is enough where a dash or underscore ends the title.
+	const knownParts = new Set([...known, ...stems.filter((stem) => !isWhole(stem)).map(titleKey)]);
+	for (const stem of stems) {
+		const { words } = stem.name;
+		// In the folder "99 Luftballons" the number belongs to the title.
+		if (words.some((_, last) => keyOf(words.slice(0, last + 1)) === folderKey)) stem.start = 0;
+		Object.assign(stem, titleAtStart(stem, known, knownParts) ?? titleAtEnd(stem, knownParts));
+	}
+}
+
+type TitlePlace = Pick<Stem, "from" | "to">;
+
+function titleAtStart(
+	{ name: { words }, start }: Stem,
+	known: ReadonlySet<string>,
+	knownParts: ReadonlySet<string>,
+): TitlePlace | null {
+	const startOf = (end: number) => keyOf(words.slice(start, end));
+	const ends = words.map((_, index) => words.length - index).filter((end) => end > start);
+	const to =
+		ends.find((end) => (words[end]?.opensPart ?? true) && knownParts.has(startOf(end))) ??
+		ends.find((end) => known.has(startOf(end)));
+	return to ? { from: start, to } : null;
+}
+
+function titleAtEnd({ name: { words }, start }: Stem, knownParts: ReadonlySet<string>): TitlePlace | null {
+	const from = words.findIndex(
+		(word, index) => index > start && word.opensPart && knownParts.has(keyOf(words.slice(index))),
+	);
+	return from < 0 ? null : { from, to: words.length };
+}
+
+/** The titles that come with stems of several kinds, as the titles of songs do. */
+function titlesWithStems(stems: readonly Stem[]): Set<string> {
+	const songs = [...groupBy(stems.filter(hasTitle), titleKey)];
+	return new Set(songs.filter(([, files]) => new Set(files.map(kindOf)).size > 1).map(([title]) => title));
+}
+
+/** One file for each of several songs: finished mixes, or nothing but playbacks. */
+function filesOfOneKind(stems: readonly Stem[]): Stem[] {
+	const kinds = [...groupBy(stems.filter(hasTitle), kindOf).values()];
+	const most = kinds.sort((a, b) => b.length - a.length)[0] ?? [];
+	return new Set(most.map(titleKey)).size > 1 ? most : [];
+}
+
+function nameByFolder(stems: readonly Stem[]): void {
+	const song = stems[0]?.folder.title ?? null;
+	for (const stem of stems) {
+		stem.song = song;
+		// What looked like a title is part of the stem's name.
+		if (!song || titleKey(stem) !== keyOf(song.words)) stem.from = stem.to = stem.start;
+	}
+}
+
+function nameByFiles(stems: readonly Stem[]): void {
+	const titled = stems.filter(hasTitle);
+	const titlesComeFirst = titled.filter((stem) => stem.from === stem.start).length * 2 > titled.length;
+	if (titlesComeFirst && new Set(titled.map(titleKey)).size > 1) {
+		findTitlesOfSideWords(stems.filter((stem) => !hasTitle(stem)));
+		findKnownTitles(stems);
+	}
+	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()];
+	const folderTitle = stems[0]?.folder.title ?? null;
+	for (const song of songs) {
+		const title =
+			songs.length === 1 && folderTitle && isNamedAfter(song, folderTitle) ? folderTitle : commonTitle(song);
+		for (const stem of song) stem.song = title;
+	}
+	const onlySong = songs.length === 1 ? (songs[0]?.[0]?.song ?? null) : null;
+	for (const stem of stems) stem.song ??= onlySong ?? (isTechnical(stem) ? null : folderTitle);
+}
+
+/** Lets titles grow song by song; numbers that several files share tell "1 Stay Kick" from "2 Stay High Kick". */
+function extendTitles(stems: readonly Stem[]): void {
+	const numbered = stems.filter((stem) => stem.start === 1);
+	const numbersCountSongs = new Set(numbered.map(numberOf)).size * 2 <= numbered.length;
+	const songOf = (stem: Stem) => `${numbersCountSongs ? numberOf(stem) : ""} ${titleKey(stem)}`;
+	for (const song of groupBy(stems.filter(hasTitle), songOf).values()) extendTitle(song);
+}
+
+/** A word that stands before the role in all stems of a song belongs to its title: "Let Me In", "Spirit Guide". */
+function extendTitle(song: readonly Stem[]): void {
+	for (;;) {
+		const next = song.map(({ name, to }) => name.words[to]);
+		const word = next[0];
+		if (!word || next.some((other) => other?.key !== word.key || other.opensPart)) return;
+		if (CONTAINER_WORDS.has(word.key) || word.key.startsWith("0")) return;
+		// One kind of stem proves nothing ("Home Clean Gtr"), unless it is the song's playback ("Stay High Playback").
+		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.to + 1 })));
+		if (kinds.size < 2 && (wordKind(word.key) === "role" || !kinds.has("whole"))) return;
+		for (const stem of song) stem.to += 1;
+	}
+}
+
+/** "NIGHTDRIVE" or "ND" in the folder "Night Drive". */
+function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
+	return song.every((stem) => titleKey(stem) === keyOf(title.words) || isShortFor(titleKey(stem), title));
+}
+
+/** "ND" for "Night Drive", "WF" for "Wildfire", "LMI" for "Let Me In (Live)". */
+function isShortFor(key: string, { words }: SongTitle): boolean {
+	const initials = words.map((word) => word.key[0]).join("");
+	return (
+		key === initials ||
+		(/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(keyOf(words)))
+	);
+}
+
+/** The spelling that most stems use. */
+function commonTitle(song: readonly Stem[]): SongTitle | null {
+	const spellings = [
+		...groupBy(song, ({ name, from, to }) => writeTitle(name, name.words.slice(from, to))).values(),
+	];
+	const stem = spellings.sort((a, b) => b.length - a.length)[0]?.[0];
+	if (!stem) return null;
+	const { name, start, from, to } = stem;
+	const number = start === 1 ? (name.words[0] ?? null) : null;
+	const isShared = song.every((other) => other.start === start && other.name.words[0]?.key === number?.key);
+	return { name, words: name.words.slice(from, to), number: isShared ? number : null };
+}
+
+/** Among songs, "Kids - Kick" and "Kids - Bass" are stems of the song "Kids", and "Intro Pad" of an "Intro". */
+function findTitlesOfSideWords(stems: readonly Stem[]): void {
+	for (const song of groupBy(stems, openingOf).values()) {
+		const titleLength = sharedWords(song).length;
+		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.start + titleLength })));
+		for (const stem of song) {
+			const words = stem.name.words.slice(stem.start);
+			const sections = words.findIndex(({ key }) => !SECTION_WORDS.has(key));
+			stem.to = stem.start + (kinds.size > 1 ? titleLength : Math.max(0, sections));
+		}
+	}
+}
+
+/** What counts the songs, or else the name's first part. */
+function openingOf(stem: Stem): string {
+	const { words } = stem.name;
+	const end = words.findIndex((word, index) => index > 0 && word.opensPart);
+	return numberOf(stem) || keyOf(words.slice(0, end < 0 ? undefined : end));
+}
+
+/** The words that all names begin with; each keeps one of its own. */
+function sharedWords(stems: readonly Stem[]): string[] {
+	const [first = [], ...others] = stems.map(({ name, start }) =>
+		name.words.slice(start).map(({ key }) => key),
+	);
+	const end = first.findIndex(
+		(word, index) =>
+			index === first.length - 1 ||
+			others.some((words) => words[index] !== word || index === words.length - 1),
+	);
+	return first.slice(0, Math.max(0, end));
+}
+
+function takeWholeName(stem: Stem): void {
+	if (!isWhole(stem)) Object.assign(stem, { from: stem.start, to: stem.name.words.length });
+}
+
+export function isTechnical(stem: Stem): boolean {
+	return classifyStemRole(labelOf(stem)).stemCategory === "technical";
+}
+
+function isWhole(stem: Stem): boolean {
+	return kindOf(stem) === "whole";
+}
+
+/** The role in the label; finished mixes and playbacks count as one kind. */
+function kindOf(stem: Stem): string {
+	const { role, confidence } = classifyStemRole(labelOf(stem));
+	return confidence === "medium" || role === "Backing Track" || role === "Master" ? "whole" : role;
+}

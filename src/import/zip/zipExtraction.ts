@@ -1,0 +1,175 @@
+import { isUtf8 } from "node:buffer";
+import { createWriteStream } from "node:fs";
+import { mkdir, rm, statfs } from "node:fs/promises";
+import { dirname, posix, resolve, sep } from "node:path";
+import { PassThrough, type Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { crc32, createInflateRaw } from "node:zlib";
+import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
+import { errorMessage } from "../../core/errorMessage.ts";
+import type { ZipEntryRecord, ZipExtractionReport } from "./zipRecords.ts";
+
+export interface ExtractionWatcher {
+	isCanceled(): boolean;
+	/** Called after each entry; the next one waits for it. */
+	entryHandled(report: ZipExtractionReport): Promise<void>;
+}
+
+const AUDIO_EXTENSIONS = /\.(wav|aiff?|flac|mp3|m4a)$/i;
+
+const REFUSED_AS_STORED: readonly [RegExp, string][] = [
+	[/^[/\\]/, "absolute_path_unix"],
+	[/^[a-z]:[/\\]/i, "absolute_path_windows"],
+];
+
+/** Judged once "." and ".." are resolved. */
+const REFUSED_PATHS: readonly [RegExp, string][] = [
+	[/^\.\.\/|\/\.\.\//, "zip_slip_parent_path"],
+	[/^~/, "home_path_not_allowed"],
+	[/^__MACOSX\/|(^|\/)\._[^/]*$/, "macos_metadata"],
+	[/(^|\/)(\.ds_store|thumbs\.db)\/?$/i, "system_file"],
+];
+
+/** Nobody misses these. */
+const IGNORED_REASONS: readonly string[] = ["macos_metadata", "system_file"];
+
+const BLOCK_BYTES = 1024 ** 2;
+
+/** What the project itself still has to write after an import. */
+const DISK_RESERVE_BYTES = 256 * 1024 ** 2;
+
+/**
+ * Extracts what is safe to extract, one entry after another. Throws only when the archive itself cannot be
+ * read; names and sizes are the archive's claims, so each entry is checked by itself.
+ */
+export async function extractZip(
+	zipPath: string,
+	folder: string,
+	watcher: ExtractionWatcher,
+): Promise<ZipExtractionReport> {
+	const report: ZipExtractionReport = {
+		extractedFiles: [],
+		ignoredFiles: [],
+		blockedEntries: [],
+		errors: [],
+		totalEntries: 0,
+		maxDepth: 0,
+		processedBeforeCancel: 0,
+		skippedAfterCancel: 0,
+	};
+	// The library's own checks would give up the whole archive for one bad entry.
+	const archive = await openPromise(zipPath, { decodeStrings: false, validateEntrySizes: false });
+	for await (const entry of archive.eachEntry()) {
+		if (watcher.isCanceled()) {
+			report.processedBeforeCancel = report.totalEntries;
+			report.skippedAfterCancel = 1;
+			break;
+		}
+		const name = storedName(entry);
+		report.totalEntries += 1;
+		report.maxDepth = Math.max(report.maxDepth, name.split("/").filter(Boolean).length);
+		await extractEntry(archive, entry, name, folder, report);
+		await watcher.entryHandled(report);
+	}
+	return report;
+}
+
+/** Many programs write UTF-8 names without saying so. */
+function storedName(entry: Entry): string {
+	const flags = entry.generalPurposeBitFlag | (isUtf8(entry.fileNameRaw) ? 0x800 : 0);
+	return getFileNameLowLevel(flags, entry.fileNameRaw, entry.extraFields, true);
+}
+
+async function extractEntry(
+	archive: ZipFile,
+	entry: Entry,
+	name: string,
+	folder: string,
+	report: ZipExtractionReport,
+): Promise<void> {
+	const path = posix.normalize(name.replaceAll("\\", "/"));
+	const target = resolve(folder, path);
+	const refusal = refusalOf(name, path, entry) ?? (isWithin(folder, target) ? null : "zip_slip_outside_root");
+	if (refusal) {
+		const ignored = IGNORED_REASONS.includes(refusal);
+		const list = ignored ? report.ignoredFiles : report.blockedEntries;
+		list.push(recordOf(name, ignored ? "ignored" : "blocked", refusal));
+		return;
+	}
+	try {
+		if (path.endsWith("/")) await mkdir(target, { recursive: true });
+		else {
+			await writeEntry(archive, entry, target);
+			const isAudio = AUDIO_EXTENSIONS.test(path);
+			report.extractedFiles.push({
+				originalZipPath: name,
+				extractedPath: target,
+				type: isAudio ? "audio" : "unknown",
+				reason: isAudio ? "supported_audio" : "extracted_non_audio",
+			});
+		}
+	} catch (error) {
+		const reason = error instanceof UnreadableEntry ? "read_stream_error" : "extract_error";
+		report.errors.push(recordOf(name, "blocked", `${reason}:${errorMessage(error)}`));
+	}
+}
+
+function refusalOf(name: string, path: string, entry: Entry): string | null {
+	const refused =
+		REFUSED_AS_STORED.find(([pattern]) => pattern.test(name)) ??
+		REFUSED_PATHS.find(([pattern]) => pattern.test(path));
+	if (refused) return refused[1];
+	const fileType = (entry.externalFileAttributes >>> 16) & 0xf000;
+	return fileType === 0xa000 ? "symlink_not_allowed" : null;
+}
+
+function isWithin(folder: string, target: string): boolean {
+	return target === folder || target.startsWith(folder + sep);
+}
+
+class UnreadableEntry extends Error {}
+
+async function writeEntry(archive: ZipFile, entry: Entry, target: string): Promise<void> {
+	const targetFolder = dirname(target);
+	await mkdir(targetFolder, { recursive: true });
+	const { bavail, bsize } = await statfs(targetFolder);
+	if (entry.uncompressedSize + DISK_RESERVE_BYTES > bavail * bsize) {
+		throw new Error("Nicht genug Speicherplatz auf dem Datenträger.");
+	}
+	const data = await openData(archive, entry);
+	const inflate = entry.isCompressed() ? createInflateRaw({ chunkSize: BLOCK_BYTES }) : new PassThrough();
+	try {
+		await pipeline(data, inflate, (blocks) => checked(blocks, entry), createWriteStream(target));
+	} catch (error) {
+		await rm(target, { force: true });
+		throw error;
+	}
+}
+
+/** The entry's data as it is packed: the library unpacks in blocks that are too small for audio. */
+async function openData(archive: ZipFile, entry: Entry): Promise<Readable> {
+	try {
+		if (!entry.canDecodeFileData()) throw new Error("Verschlüsselt oder mit unbekanntem Verfahren gepackt.");
+		return await archive.openReadStreamPromise(entry, { decodeFileData: false });
+	} catch (error) {
+		throw new UnreadableEntry(errorMessage(error));
+	}
+}
+
+/** Passes the data on as long as it is what the archive announced. */
+async function* checked(blocks: AsyncIterable<Buffer>, entry: Entry): AsyncGenerator<Buffer> {
+	let size = 0;
+	let checksum = 0;
+	for await (const block of blocks) {
+		size += block.length;
+		if (size > entry.uncompressedSize) break;
+		checksum = crc32(block, checksum);
+		yield block;
+	}
+	if (size !== entry.uncompressedSize) throw new Error("Die Größe stimmt nicht mit dem Archiv überein.");
+	if (checksum !== entry.crc32) throw new Error("Die Datei ist im Archiv beschädigt.");
+}
+
+function recordOf(originalZipPath: string, type: ZipEntryRecord["type"], reason: string): ZipEntryRecord {
+	return { originalZipPath, extractedPath: null, type, reason };
+}
