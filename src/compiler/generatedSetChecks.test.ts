@@ -57,7 +57,7 @@ describe("the clips that a stage wrote", () => {
 		).generatedAudioClipObjectGraphErrors;
 
 	test("may be called like a placeholder, but hold none", () => {
-		const path = "/home/mock_user/Placeholder & Co/kick.wav";
+		const path = "/Volumes/mock_disk/Placeholder & Co/kick.wav";
 		expect(check(track("AudioTrack", "Drums 1", clip(1, path)), path)).toEqual([]);
 		const leftOver = clip(1, path, '<PointeeId Value="__ID__" />');
 		expect(check(track("AudioTrack", "Drums 1", leftOver), path)).toEqual([
