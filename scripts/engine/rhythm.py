@@ -9,12 +9,16 @@ from scipy import fft
 from scipy.ndimage import maximum_filter1d, median_filter, uniform_filter1d
 
 BAND_GROUPS = 8
-TEMPOS = np.geomspace(40, 240, 600)
-# How far people's idea of a beat spreads around 120, in octaves.
-USUAL_TEMPOS = np.exp(-0.5 * (np.log2(TEMPOS / 120) / 0.9) ** 2)
+TEMPOS = np.geomspace(40, 240, 1200)
+# Most songs are counted at about 95, hardly any at half or double that.
+USUAL_TEMPOS = -1.9 * np.log2(TEMPOS / 95) ** 2
 SAME_TEMPO = 0.04
 # Drums and plucked strings reach several times as much; what swells and fades stays well below.
 LEAST_ONSET = 0.25
+# What does not even come back after a bar has no beat.
+LEAST_REPETITION = 0.1
+# In frames; within so few, lengths that differ by a percent stay together.
+GRID_STEP = 50
 METERS = (3, 4, 5, 7)
 
 
@@ -33,23 +37,24 @@ def measure_rhythm(levels, frames_per_second):
     if len(onsets) < 4 * frames_per_second or np.percentile(onsets.max(axis=1), 99) < LEAST_ONSET:
         return None
     likeness = self_likeness(onsets)
-    repeating = repetition(likeness, frames_per_second) * USUAL_TEMPOS
-    pulsing = pulsation(onsets.sum(axis=1), frames_per_second) * USUAL_TEMPOS
-    best = np.argmax(repeating * pulsing)
-    if repeating[best] < 0.1:
+    repeating = repetition(likeness, frames_per_second)
+    pulsing = pulsation(onsets.sum(axis=1), frames_per_second)
+    evidence = repeating + pulsing + USUAL_TEMPOS
+    best = np.argmax(evidence)
+    beat = 60 * frames_per_second / TEMPOS[best]
+    if likeness_after(np.array([3, 4]) * beat, likeness).max() < LEAST_REPETITION:
         return None
 
-    first, second = TEMPOS[np.argmax(repeating)], TEMPOS[np.argmax(pulsing)]
-    agree = bool(abs(first - second) < SAME_TEMPO * max(first, second))
-    strength = min(1, repeating[best] / USUAL_TEMPOS[best])
-    beat = refine_beat(likeness, 60 * frames_per_second / TEMPOS[best])
-    if TEMPOS[best] > 130 and are_eighths(likeness, beat):
-        beat *= 2
+    chances = np.exp(evidence - evidence[best])
+    is_same = abs(TEMPOS / TEMPOS[best] - 1) < SAME_TEMPO
+    certainty = chances[is_same].sum() / chances.sum()
+    octave = abs(np.log2(TEMPOS / TEMPOS[best])) < 0.5
+    agree = bool(is_same[octave][np.argmax(pulsing[octave])])
+    beat = fit_beat(onsets.sum(axis=1), beat)
     beats_per_bar, meter_confidence = find_meter(likeness, beat) if agree else (None, 0)
-    # Where both methods agree the tempo is right almost always, however faint the repetition.
     return Rhythm(
         bpm=60 * frames_per_second / beat,
-        confidence=0.6 + 0.35 * strength if agree else 0.2 + 0.25 * strength,
+        confidence=0.95 * certainty,
         methods_agree=agree,
         beats_per_bar=beats_per_bar,
         meter_confidence=meter_confidence,
@@ -75,14 +80,14 @@ def self_likeness(onsets):
 
 
 def repetition(likeness, frames_per_second):
-    """First method: a rhythm is like itself after a beat, and even more so after one and two bars."""
+    """First method: a rhythm is like itself after a bar of four or three beats, and its beats divide evenly."""
     near = maximum_filter1d(likeness, 3)
 
     def after(beats):
         return np.interp(beats * 60 * frames_per_second / TEMPOS, np.arange(len(near)), near, right=0)
 
-    bars = np.maximum(after(4) + after(8), 0.9 * (after(3) + after(6))) / 2
-    return np.maximum(0, after(1) + bars) / 2
+    bar = np.maximum(after(4), 0.9 * after(3))
+    return 13 * bar + 4 * after(1 / 2) + 6 * after(1 / 3) - 5.5 * after(3 / 4)
 
 
 def pulsation(onsets, frames_per_second):
@@ -93,27 +98,25 @@ def pulsation(onsets, frames_per_second):
     windows = (windows - windows.mean(axis=1, keepdims=True)) * np.hanning(length)
     spectrum = np.sqrt((np.abs(fft.rfft(windows, 8 * length)) ** 2).mean(axis=0))
     tempos = np.arange(len(spectrum)) * 60 * frames_per_second / (8 * length)
-    return sum(np.interp(multiple * TEMPOS, tempos, spectrum) for multiple in range(1, 5))
+    strength = sum(np.interp(multiple * TEMPOS, tempos, spectrum) for multiple in range(1, 5))
+    return 7 * np.log(strength / strength.max() + 0.01)
 
 
-def refine_beat(likeness, beat):
-    """Follows the repetition over 2, 4, 8 … beats; each doubling halves the error that a frame makes."""
-    beats = 1
-    while (beats * beat + 0.03 * beat) + 2 < len(likeness):
-        reach = max(2, 0.03 * beat)
-        start = round(beats * beat - reach)
-        peak = start + np.argmax(likeness[start : round(beats * beat + reach) + 1])
-        before, top, after = likeness[peak - 1 : peak + 2]
-        if top > 0.1 and top >= before and top >= after and before + after < 2 * top:
-            beat = (peak + 0.5 * (before - after) / (before - 2 * top + after)) / beats
-        beats *= 2
-    return beat
-
-
-def are_eighths(likeness, beat):
-    """A slow song passes for a fast one when nothing lies between its eighths, but its pattern takes four."""
-    half, two, four = likeness_after(np.array([0.5, 2, 4]) * beat, likeness)
-    return half < 0 and two < 0.7 * four
+def fit_beat(onsets, beat):
+    """The length near `beat` whose even grid meets the onsets best, from the first to the last."""
+    onsets = onsets - onsets.mean()
+    stretches = np.linspace(0.99, 1.01, 1001)
+    frames = np.arange(len(onsets))
+    starts = frames[::GRID_STEP]
+    fit = np.zeros(len(stretches))
+    for parts in range(1, 5):
+        turns = -2j * np.pi * parts / beat
+        steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
+        fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
+    peak = np.clip(np.argmax(fit), 1, len(fit) - 2)
+    before, top, after = fit[peak - 1 : peak + 2]
+    offset = 0.5 * (before - after) / (before - 2 * top + after)
+    return beat * (stretches[peak] + offset * (stretches[1] - stretches[0]))
 
 
 def find_meter(likeness, beat):

@@ -59,6 +59,15 @@ test.each<[string, StemResult[], object]>([
 		{ bpm: 140, agreementCount: 3 },
 	],
 	[
+		"the drums know a slow beat from its double",
+		[
+			{ role: "Drums", tempoBpm: 84, tempoConfidence: 0.8 },
+			{ role: "Bass", tempoBpm: 168, tempoConfidence: 0.8 },
+			{ role: "Keys", tempoBpm: 168, tempoConfidence: 0.8 },
+		],
+		{ bpm: 84, alternatives: [168] },
+	],
+	[
 		"an estimate without any confidence has no weight",
 		[
 			{ role: "Main Vocals", tempoBpm: 60, tempoConfidence: null },

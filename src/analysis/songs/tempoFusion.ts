@@ -260,15 +260,22 @@ function sameLevel(a: number, b: number): boolean {
 	return Math.abs(a - b) / Math.max(a, b) < RATIO_TOL;
 }
 
-/** Which of a family's tempos is the beat: the first rule that names one decides. */
+/**
+ * Which of a family's tempos is the beat: the first rule that names one decides. A slow beat is a beat too:
+ * the usual range decides only between tempos that weigh about the same, and where no drums were heard.
+ */
 function chooseLevel(levels: readonly TempoGroup[]): { level: TempoGroup; rule: LevelRule } | null {
 	const confirmed = levels.filter(({ members }) => hasBothSources(members));
-	const playable = levels.find(({ bpm }) => bpm >= 95 && bpm <= 185);
+	const ofDrums = levels.find(({ members }) => members.some(({ role }) => role.includes("drum")));
+	const [heaviest] = levels;
+	const playable = levels.find(
+		(level) => level.bpm >= 95 && level.bpm <= 185 && heaviest && rivals(level, heaviest),
+	);
 	const choices: [LevelRule, TempoGroup | undefined][] = [
 		["metronomic_witness", onlyOne(levels.filter(({ members }) => members.some(isMetronomic)))],
 		["cross_engine", onlyOne(confirmed)],
-		["performance_band", confirmed.length === 0 ? playable : undefined],
-		["weight", levels[0]],
+		["performance_band", confirmed.length === 0 && !ofDrums ? playable : undefined],
+		["weight", ofDrums ?? heaviest],
 	];
 	for (const [rule, level] of choices) if (level) return { level, rule };
 	return null;
