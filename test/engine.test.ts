@@ -6,7 +6,18 @@ import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { generateLtcWav } from "../src/writers/timecode/ltcAudio.ts";
 import { wavFile } from "./audioFiles.ts";
-import { chord, click, noise, type Pattern, play, rockBeat, sine, Tape, waltzBeat } from "./makeAudio.ts";
+import {
+	balladBeat,
+	chord,
+	click,
+	noise,
+	type Pattern,
+	play,
+	rockBeat,
+	sine,
+	Tape,
+	waltzBeat,
+} from "./makeAudio.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -50,6 +61,7 @@ describe("analysis", () => {
 		["chords", "misc", play(new Tape(40), inMajor, { bpm: 120 })],
 		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
 		["slow", "master", play(new Tape(45, 48000), withBeat(rockBeat, inMinor), { bpm: 79 })],
+		["ballad", "drums", play(new Tape(45), [balladBeat], { bpm: 68.5 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
 		["changing", "master", changing],
 		["drums alone", "", play(new Tape(30), [waltzBeat], { bpm: 104, beatsPerBar: 3 })],
@@ -81,6 +93,7 @@ describe("analysis", () => {
 		["unlabelled click", 128, 0.02],
 		["minor", 117.3, 0.1],
 		["slow", 79, 0.1],
+		["ballad", 68.5, 0.1],
 		["waltz", 99, 0.1],
 		["changing", 120, 0.1],
 		["drums alone", 104, 0.1],

@@ -93,6 +93,12 @@ export const rockBeat: Pattern[] = [
 	{ sound: hat, beats: [0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5] },
 ];
 
+export const balladBeat: Pattern[] = [
+	{ sound: kick, beats: [0, 1.75, 2.5] },
+	{ sound: snare, beats: [1, 3] },
+	{ sound: hat, beats: Array.from({ length: 16 }, (_, index) => index / 4) },
+];
+
 export const waltzBeat: Pattern[] = [
 	{ sound: kick, beats: [0] },
 	{ sound: snare, beats: [1, 2] },

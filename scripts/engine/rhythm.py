@@ -11,10 +11,10 @@ from scipy.ndimage import maximum_filter1d, median_filter, uniform_filter1d
 BAND_GROUPS = 8
 TEMPOS = np.geomspace(40, 240, 1200)
 # Most songs are counted at about 95, hardly any at half or double that.
-USUAL_TEMPOS = -1.9 * np.log2(TEMPOS / 95) ** 2
+USUAL_TEMPOS = -2 * np.log2(TEMPOS / 97) ** 2
 SAME_TEMPO = 0.04
 # Drums and plucked strings reach several times as much; what swells and fades stays well below.
-LEAST_ONSET = 0.25
+LEAST_ONSET = 0.12
 # What does not even come back after a bar has no beat.
 LEAST_REPETITION = 0.1
 # In frames; within so few, lengths that differ by a percent stay together.
@@ -36,6 +36,7 @@ def measure_rhythm(levels, frames_per_second):
     onsets = find_onsets(levels, frames_per_second)
     if len(onsets) < 4 * frames_per_second or np.percentile(onsets.max(axis=1), 99) < LEAST_ONSET:
         return None
+    onsets = balance(onsets)
     likeness = self_likeness(onsets)
     repeating = repetition(likeness, frames_per_second)
     pulsing = pulsation(onsets.sum(axis=1), frames_per_second)
@@ -63,10 +64,16 @@ def measure_rhythm(levels, frames_per_second):
 
 def find_onsets(levels, frames_per_second):
     """How much louder each part of the spectrum gets from moment to moment, above what is usual around it."""
-    loudness = np.log1p(100 * np.sqrt(levels / max(levels.max(), 1e-9)))
+    loudness = np.log1p(10 * np.sqrt(levels / max(levels.max(), 1e-9)))
     rises = np.maximum(0, loudness[2:] - loudness[:-2])
     rises = rises.reshape(len(rises), BAND_GROUPS, -1).mean(axis=2)
     return np.maximum(0, rises - uniform_filter1d(rises, round(frames_per_second), axis=0))
+
+
+def balance(onsets):
+    """Lets hi-hats and bass drum have their say beside what is louder."""
+    strength = np.sqrt((onsets**2).mean(axis=0))
+    return onsets / np.sqrt(strength + 0.1 * strength.max())
 
 
 def self_likeness(onsets):
@@ -87,7 +94,7 @@ def repetition(likeness, frames_per_second):
         return np.interp(beats * 60 * frames_per_second / TEMPOS, np.arange(len(near)), near, right=0)
 
     bar = np.maximum(after(4), 0.9 * after(3))
-    return 13 * bar + 4 * after(1 / 2) + 6 * after(1 / 3) - 5.5 * after(3 / 4)
+    return 13 * bar + 4 * after(1 / 2) + 6.5 * after(1 / 3) - 4.7 * after(3 / 4)
 
 
 def pulsation(onsets, frames_per_second):
