@@ -17,8 +17,8 @@ SAME_TEMPO = 0.04
 LEAST_ONSET = 0.12
 # What does not even come back after a bar has no beat.
 LEAST_REPETITION = 0.1
-# In frames; within so few, lengths that differ by a percent stay together.
-GRID_STEP = 50
+# In frames; within so few, beats that differ by a percent stay together.
+GRID_STEP = 100
 METERS = (3, 4, 5, 7)
 
 
@@ -112,18 +112,15 @@ def pulsation(onsets, frames_per_second):
 def fit_beat(onsets, beat):
     """The length near `beat` whose even grid meets the onsets best, from the first to the last."""
     onsets = onsets - onsets.mean()
-    stretches = np.linspace(0.99, 1.01, 1001)
+    stretches = np.linspace(0.99, 1.01, 2001)
     frames = np.arange(len(onsets))
     starts = frames[::GRID_STEP]
-    fit = np.zeros(len(stretches))
+    fit = 0
     for parts in range(1, 5):
         turns = -2j * np.pi * parts / beat
         steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
         fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
-    peak = np.clip(np.argmax(fit), 1, len(fit) - 2)
-    before, top, after = fit[peak - 1 : peak + 2]
-    offset = 0.5 * (before - after) / (before - 2 * top + after)
-    return beat * (stretches[peak] + offset * (stretches[1] - stretches[0]))
+    return beat * stretches[np.argmax(fit)]
 
 
 def find_meter(likeness, beat):

@@ -245,7 +245,7 @@ function steadyTempo(members: readonly TempoCandidate[]): number {
 /** Studios work at whole and half tempos; what is measured a hair beside one is that one. */
 export function wholeTempo(bpm: number): number {
 	const whole = Math.round(bpm * 2) / 2;
-	return Math.abs(bpm - whole) <= 0.02 ? whole : bpm;
+	return Math.abs(bpm - whole) < 0.008 ? whole : bpm;
 }
 
 /** The tempo doubled or halved until it lies between 60·√2 and 120·√2. */
