@@ -10,8 +10,8 @@ from scipy.ndimage import maximum_filter1d, median_filter, uniform_filter1d
 
 BAND_GROUPS = 8
 TEMPOS = np.geomspace(40, 240, 1200)
-# Most songs are counted at about 95, hardly any at half or double that.
-USUAL_TEMPOS = -2 * np.log2(TEMPOS / 97) ** 2
+# Most songs are counted at about 100, hardly any at half or double that.
+USUAL_TEMPOS = -1.9 * np.log2(TEMPOS / 100) ** 2
 SAME_TEMPO = 0.04
 # Drums and plucked strings reach several times as much; what swells and fades stays well below.
 LEAST_ONSET = 0.12
@@ -71,9 +71,9 @@ def find_onsets(levels, frames_per_second):
 
 
 def balance(onsets):
-    """Lets hi-hats and bass drum have their say beside what is louder."""
+    """Lets quieter parts have their say beside the loudest, and forgives hands that are no machine's."""
     strength = np.sqrt((onsets**2).mean(axis=0))
-    return onsets / np.sqrt(strength + 0.1 * strength.max())
+    return uniform_filter1d(onsets / np.sqrt(strength + 0.1 * strength.max()), 3, axis=0)
 
 
 def self_likeness(onsets):
@@ -94,7 +94,7 @@ def repetition(likeness, frames_per_second):
         return np.interp(beats * 60 * frames_per_second / TEMPOS, np.arange(len(near)), near, right=0)
 
     bar = np.maximum(after(4), 0.9 * after(3))
-    return 13 * bar + 4 * after(1 / 2) + 6.5 * after(1 / 3) - 4.7 * after(3 / 4)
+    return 12.5 * bar + 4 * after(1 / 2) + 6 * after(1 / 3) - 4.7 * after(3 / 4)
 
 
 def pulsation(onsets, frames_per_second):
