@@ -38,19 +38,10 @@ def measure_rhythm(levels, frames_per_second):
         return None
     onsets = balance(onsets)
     likeness = self_likeness(onsets)
-    repeating = repetition(likeness, frames_per_second)
-    pulsing = pulsation(onsets.sum(axis=1), frames_per_second)
-    evidence = repeating + pulsing + USUAL_TEMPOS
-    best = np.argmax(evidence)
-    beat = 60 * frames_per_second / TEMPOS[best]
+    tempo, certainty, agree = choose_tempo(onsets, likeness, frames_per_second)
+    beat = 60 * frames_per_second / tempo
     if likeness_after(np.array([3, 4]) * beat, likeness).max() < LEAST_REPETITION:
         return None
-
-    chances = np.exp(evidence - evidence[best])
-    is_same = abs(TEMPOS / TEMPOS[best] - 1) < SAME_TEMPO
-    certainty = chances[is_same].sum() / chances.sum()
-    octave = abs(np.log2(TEMPOS / TEMPOS[best])) < 0.5
-    agree = bool(is_same[octave][np.argmax(pulsing[octave])])
     beat = fit_beat(onsets.sum(axis=1), beat)
     beats_per_bar, meter_confidence = find_meter(likeness, beat) if agree else (None, 0)
     return Rhythm(
@@ -60,6 +51,21 @@ def measure_rhythm(levels, frames_per_second):
         beats_per_bar=beats_per_bar,
         meter_confidence=meter_confidence,
     )
+
+
+def choose_tempo(onsets, likeness, frames_per_second):
+    """The likeliest tempo, how likely it is, and whether the second method alone hears it in that octave.
+
+    Both methods answer in logarithms of likelihood, with weights fitted to pieces of known tempo.
+    """
+    pulsing = pulsation(onsets.sum(axis=1), frames_per_second)
+    evidence = repetition(likeness, frames_per_second) + pulsing + USUAL_TEMPOS
+    best = np.argmax(evidence)
+    chances = np.exp(evidence - evidence[best])
+    is_same = abs(TEMPOS / TEMPOS[best] - 1) < SAME_TEMPO
+    octave = abs(np.log2(TEMPOS / TEMPOS[best])) < 0.5
+    agree = bool(is_same[octave][np.argmax(pulsing[octave])])
+    return TEMPOS[best], chances[is_same].sum() / chances.sum(), agree
 
 
 def find_onsets(levels, frames_per_second):
@@ -87,7 +93,7 @@ def self_likeness(onsets):
 
 
 def repetition(likeness, frames_per_second):
-    """First method: a rhythm is like itself after a bar of four or three beats, and its beats divide evenly."""
+    """First method: a rhythm is like itself after a bar of four or three beats, and beats divide evenly."""
     near = maximum_filter1d(likeness, 3)
 
     def after(beats):

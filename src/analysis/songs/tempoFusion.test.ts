@@ -68,6 +68,16 @@ test.each<[string, StemResult[], object]>([
 		{ bpm: 84, alternatives: [168] },
 	],
 	[
+		"a tempo beside a whole one is that one only where the click could not drift",
+		[{ role: "Drums", tempoBpm: 79.99, tempoConfidence: 0.9, durationSeconds: 240 }],
+		{ bpm: 79.99 },
+	],
+	[
+		"a short piece cannot tell such tempos apart",
+		[{ role: "Drums", tempoBpm: 79.99, tempoConfidence: 0.9, durationSeconds: 20 }],
+		{ bpm: 80 },
+	],
+	[
 		"an estimate without any confidence has no weight",
 		[
 			{ role: "Main Vocals", tempoBpm: 60, tempoConfidence: null },

@@ -64,6 +64,8 @@ const CLICK_CONF = 0.98;
 const CONFLICT_CAP = 0.65;
 const CONFLICT_RATIO = 0.6;
 const MIN_FAM_SHARE = 0.55;
+const INAUDIBLE_SECONDS = 0.01;
+export const USUAL_SONG_SECONDS = 240;
 const METRONOMIC_IBI_CV = 0.05;
 const NON_CLICK_CAP = 0.85;
 const SOLO_CAP = 0.6;
@@ -119,7 +121,7 @@ export function fuseTempo(stemResults: readonly StemResult[]): FusedTempo {
 	if (rivalTempo && !alternatives.some((bpm) => sameLevel(bpm, rivalTempo))) alternatives.push(rivalTempo);
 
 	return {
-		bpm: toHundredths(steadyTempo(level.members)),
+		bpm: toHundredths(wholeTempo(steadyTempo(level.members), lengthOf(stemResults))),
 		confidence: toHundredths(confidence),
 		source: conflicted ? "tempo_fusion:conflict" : "tempo_fusion:consensus",
 		agreementCount: level.members.length,
@@ -239,13 +241,18 @@ function steadyTempo(members: readonly TempoCandidate[]): number {
 	const [camp = []] = camps.toSorted((a, b) => weightOf(b) - weightOf(a));
 	const weight = weightOf(camp);
 	const mean = camp.reduce((sum, member) => sum + member.bpm * member.weight, 0) / weight;
-	return wholeTempo(weight > 0 ? mean : (camp[0]?.bpm ?? 0));
+	return weight > 0 ? mean : (camp[0]?.bpm ?? 0);
 }
 
-/** Studios work at whole and half tempos; what is measured a hair beside one is that one. */
-export function wholeTempo(bpm: number): number {
+/** Studios work at whole and half tempos; where nobody could hear the difference by the end, it is that one. */
+export function wholeTempo(bpm: number, seconds: number): number {
 	const whole = Math.round(bpm * 2) / 2;
-	return Math.abs(bpm - whole) < 0.008 ? whole : bpm;
+	return Math.abs(whole / bpm - 1) * seconds < INAUDIBLE_SECONDS ? whole : bpm;
+}
+
+function lengthOf(stemResults: readonly StemResult[]): number {
+	const lengths = stemResults.map(({ durationSeconds }) => numberOr(durationSeconds, 0));
+	return Math.max(0, ...lengths) || USUAL_SONG_SECONDS;
 }
 
 /** The tempo doubled or halved until it lies between 60·√2 and 120·√2. */
