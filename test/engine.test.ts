@@ -49,6 +49,11 @@ describe("analysis", () => {
 	].map((notes) => chord(notes, [0]));
 	const withBeat = (beat: Pattern[], chords: Pattern[][]) => chords.map((patterns) => [...beat, ...patterns]);
 
+	/** One chord a bar, which sounds to its end. */
+	const held = [220, 196, 164.8, 146.8].map((root) =>
+		[1, 1.25, 1.5].map((step) => ({ sound: sine(root * step, 0.1), beats: [0], lengthBeats: 4 })),
+	);
+
 	/** Chords alone for 8 bars, with drums for 12, drums alone for 8, and everything to the end. */
 	const changing = new Tape(76);
 	play(changing, inMinor, { bpm: 120, toBar: 20 });
@@ -70,6 +75,7 @@ describe("analysis", () => {
 			"",
 			play(new Tape(30), [[{ sound: sine(60), beats: [0, 1, 2, 3], lengthBeats: 0.1 }]], { bpm: 90 }),
 		],
+		["bars alone", "", play(new Tape(45, 48000), held, { bpm: 136 })],
 		["noise", "fx", new Tape(10).add(noise(0.1))],
 		["silence", "fx", new Tape(5)],
 	];
@@ -127,7 +133,9 @@ describe("analysis", () => {
 			timeSignatureNumerator: 3,
 			timeSignatureDenominator: 4,
 		});
-		expect(resultOf("even beat")).not.toHaveProperty("timeSignatureNumerator");
+		for (const name of ["even beat", "bars alone"]) {
+			expect(resultOf(name)).not.toHaveProperty("timeSignatureNumerator");
+		}
 	});
 
 	it("finds the bars where the music changes", () => {

@@ -143,6 +143,9 @@ def find_meter(likeness, beat):
     }
     best, second = sorted(METERS, key=contrasts.get, reverse=True)[:2]
     lead = contrasts[best] - max(0, contrasts[second])
+    between = likeness_after((distances - 0.5) * beat, likeness).mean()
+    if best != 4 and after[distances % best != 0].mean() < between + 0.05:
+        return None, 0  # Only bars are heard, and any number of beats can fill them.
     return (best, min(0.95, 0.4 + 2 * lead)) if lead > 0.05 else (None, 0)
 
 

@@ -53,10 +53,11 @@ test.each([
 });
 
 describe("meter", () => {
-	const vote = (role: StemDeepRow["role"], beats: number, unit: number, confidence: number) =>
+	const vote = (role: StemDeepRow["role"], beats: number, unit: number, confidence: number, tempoBpm = 120) =>
 		stemRow(
 			{ role },
 			{
+				tempoBpm,
 				timeSignatureNumerator: beats,
 				timeSignatureDenominator: unit,
 				timeSignatureConfidence: confidence,
@@ -72,6 +73,13 @@ describe("meter", () => {
 		["the votes' over an untouched 4/4", {}, waltz, "3/4", "audio_engine"],
 		["the full mix's", {}, [...waltz, vote("master", 6, 8, 0.5)], "6/8", "audio_engine_master_dominant"],
 		[
+			"that of its own beats",
+			{},
+			[vote("master", 3, 4, 1, 90), vote("drums", 4, 4, 0.9)],
+			"4/4",
+			"audio_engine",
+		],
+		[
 			"the page's where the engine did not run",
 			{ timeSignature: "6/8", timeSignatureSource: "audio" },
 			[stemRow()],
@@ -82,12 +90,12 @@ describe("meter", () => {
 		["the dance's", { name: "Schneewalzer" }, [], "4/4", "default_4_4"],
 		["a guess", { name: "Song_6-8" }, [], "4/4", "default_4_4"],
 	])("is %s", (_, song, rows, meter, meterSource) => {
-		const row = getMeter({ name: "Song", timeSignature: "4/4", ...song }, rows);
+		const row = getMeter({ name: "Song", timeSignature: "4/4", ...song }, rows, 120);
 		expect(row).toMatchObject({ meter, meterSource });
 	});
 
 	test("tells how the votes fell", () => {
-		const { meterConfidence, meterWarnings } = getMeter({ name: "", timeSignature: "4/4" }, waltz);
+		const { meterConfidence, meterWarnings } = getMeter({ name: "", timeSignature: "4/4" }, waltz, 120);
 		expect(meterConfidence).toBeCloseTo(126 / 198);
 		expect(meterWarnings).toEqual(["meter_from_audio_votes:3/4=126.0,4/4=72.0"]);
 	});

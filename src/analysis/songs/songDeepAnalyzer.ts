@@ -117,7 +117,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		durationBeats,
 		...tempo,
 		...getKey(song, rows),
-		...getMeter(song, rows),
+		...getMeter(song, rows, tempo.bpm),
 		loudness: loudnessOf(rows),
 		silence: {
 			leadingSilenceMs: lowest(rows.map(({ silence }) => silence.leadingSilenceMs)),

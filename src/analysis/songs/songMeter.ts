@@ -2,6 +2,7 @@ import type { SongModel } from "../../core/project/songModel.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { AudioEngineFileResult } from "../engine/engineRecords.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
+import { sameLevel } from "./tempoFusion.ts";
 
 export interface MeterDecision {
 	/** "6/8" */
@@ -19,6 +20,7 @@ export interface MeterWitness {
 	audioAnalysis?: Pick<
 		AudioEngineFileResult,
 		| "durationSeconds"
+		| "tempoBpm"
 		| "timeSignatureNumerator"
 		| "timeSignatureDenominator"
 		| "timeSignatureConfidence"
@@ -61,10 +63,11 @@ const METERS_IN_NAMES: readonly (readonly [meter: string, pattern: RegExp])[] = 
 export function getMeter(
 	song: Pick<SongModel, "name" | "timeSignature" | "timeSignatureSource">,
 	rows: readonly MeterWitness[],
+	bpm: number,
 ): MeterDecision {
 	const chosen = chosenMeter(song, rows);
 	if (chosen) return chosen;
-	const votes = rows.flatMap(voteOf);
+	const votes = rows.filter((row) => countsBeatsOf(bpm, row)).flatMap(voteOf);
 	const decision = votes.length > 0 ? countVotes(votes) : meterFromNames(song, rows);
 	const notes = rows.flatMap(({ role, audioAnalysis }) =>
 		role === "master" && audioAnalysis?.jointWarning ? [`${role}:${audioAnalysis.jointWarning}`] : [],
@@ -87,6 +90,12 @@ function chosenMeter(
 	// What the page's analysis found stands where this one could not run.
 	const isAnalysed = rows.some(({ audioAnalysis }) => audioAnalysis);
 	return isAnalysed ? null : decide(meter, 0.8, "earlier_analysis");
+}
+
+/** A stem that was heard at another tempo counts other beats: three of them may be the song's four. */
+function countsBeatsOf(bpm: number, { audioAnalysis }: MeterWitness): boolean {
+	const { tempoBpm } = audioAnalysis ?? {};
+	return !tempoBpm || sameLevel(tempoBpm, bpm);
 }
 
 function voteOf({ role, durationSeconds, audioAnalysis }: MeterWitness): MeterVote[] {

@@ -34,6 +34,14 @@ test.each<[string, StemResult[], object]>([
 		{ bpm: 128, confidence: 0.6, alternatives: [256, 64], fusion: { levelRule: "performance_band" } },
 	],
 	[
+		"two stems are enough where the engine's methods agree",
+		[
+			{ role: "Drums", tempoBpm: 128, tempoConfidence: 0.9, tempoMethodsAgreed: true },
+			{ role: "Bass", tempoBpm: 128, tempoConfidence: 0.6 },
+		],
+		{ bpm: 128, confidence: 0.85, fusion: { soloWitness: false } },
+	],
+	[
 		"an even pulse names the beat",
 		[
 			{ role: "Keys", tempoBpm: 75, tempoConfidence: 0.8, beatThisBpm: 150, beatThisIbiCv: 0.03 },

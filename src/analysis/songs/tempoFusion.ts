@@ -48,6 +48,8 @@ export interface TempoCandidate {
 	role: string;
 	/** How much the beat intervals vary; only "beat_this" tells. */
 	ibiCv?: number | null;
+	/** The engine's own second method found the same. */
+	isChecked?: boolean;
 }
 
 /** Estimates of about one tempo, or of tempos that are one but for doubling and halving. */
@@ -109,7 +111,8 @@ export function fuseTempo(stemResults: readonly StemResult[]): FusedTempo {
 		rivals(rivalFamily, family) ||
 		rivals(rivalLevel, level) ||
 		(families.length > 1 && famShare < MIN_FAM_SHARE);
-	const soloWitness = level.members.length < 2 || !hasBothSources(candidates);
+	const isConfirmed = hasBothSources(candidates) || level.members.some(({ isChecked }) => isChecked);
+	const soloWitness = level.members.length < 2 || !isConfirmed;
 	const confidence = Math.min(
 		0.35 + 0.45 * famShare + 0.2 * levelShare,
 		conflicted ? CONFLICT_CAP : NON_CLICK_CAP,
@@ -162,7 +165,11 @@ export function collectTempoCandidates(stemResults: readonly StemResult[]): {
 			if (!clickAnchor || confidence > clickAnchor.confidence) clickAnchor = { bpm, confidence };
 			continue;
 		}
-		if (bpm) candidates.push({ bpm, weight: librosaWeight(result, role), source: "librosa", role });
+		if (bpm) {
+			const weight = librosaWeight(result, role);
+			const isChecked = result.tempoMethodsAgreed === true;
+			candidates.push({ bpm, weight, source: "librosa", role, isChecked });
+		}
 		if (beatThisBpm) {
 			const weight = beatThisWeight(result, role);
 			const ibiCv = numberOr(result.beatThisIbiCv, null);
@@ -263,7 +270,7 @@ function canonicalBase(bpm: number): number {
 	return base;
 }
 
-function sameLevel(a: number, b: number): boolean {
+export function sameLevel(a: number, b: number): boolean {
 	return Math.abs(a - b) / Math.max(a, b) < RATIO_TOL;
 }
 

@@ -84,7 +84,7 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 		const { role } = classifyRole(assignment, song, song.stems.length === 1);
 		return { role, fileName, durationSeconds, audioAnalysis: result };
 	});
-	const { meter, meterSource } = getMeter({ name: song.name, timeSignature: "" }, witnesses);
+	const { meter, meterSource } = getMeter({ name: song.name, timeSignature: "" }, witnesses, song.bpm ?? 120);
 	if (meterSource === "default_4_4") return;
 	song.timeSignature = meter;
 	song.timeSignatureSource = "audio";
