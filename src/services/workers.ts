@@ -40,62 +40,77 @@ function workerScript(name: string): string {
 	return script;
 }
 
+type OnResult<Result> = (result: Result, index: number) => void;
+
 /** Starts the threads; each takes its next item as soon as it has finished one. */
-function startThreads(
+function startWork<Item, Result>(
 	name: string,
-	items: readonly unknown[],
+	items: readonly Item[],
 	signal: SharedArrayBuffer,
+	onResult: OnResult<Result>,
 	mostThreads = availableParallelism(),
 ) {
-	const count = Math.min(items.length, mostThreads);
+	const results = new Array<Result>(items.length);
 	let next = 0;
-	const threads = Array.from({ length: count }, () => {
+	let missing = items.length;
+	const threads = Array.from({ length: Math.min(items.length, mostThreads) }, () => {
 		const { port1, port2 } = new MessageChannel();
 		const worker = new Worker(workerScript(name));
 		worker.postMessage({ port: port2, signal } satisfies Start, [port2]);
 		return { worker, port: port1 };
 	});
-	const giveNext = (port: MessagePort) => {
-		if (next >= items.length) return;
-		port.postMessage({ index: next, item: items[next] });
-		next += 1;
-	};
-	return { threads, giveNext };
-}
 
-export async function mapOnAllCores<Item, Result>(
-	name: string,
-	items: readonly Item[],
-	onResult: (result: Result, index: number) => void = () => {},
-): Promise<Result[]> {
-	if (items.length === 0) return [];
-	const results = new Array<Result>(items.length);
-	const { threads, giveNext } = startThreads(name, items, new SharedArrayBuffer(4));
-	try {
-		await new Promise<void>((resolve, reject) => {
-			let missing = items.length;
-			for (const { worker, port } of threads) {
-				worker.on("error", reject);
-				worker.on("exit", () => reject(new Error(ENDED_EARLY)));
-				port.on("message", ({ done, error }: Answer) => {
-					if (error !== undefined) return reject(new Error(error));
-					giveNext(port);
-					if (!done) return;
-					const result = done.result as Result;
-					results[done.index] = result;
-					onResult(result, done.index);
-					missing -= 1;
-					if (missing === 0) resolve();
-				});
-			}
-		});
-	} finally {
+	/** Gives whether that was the last result. */
+	function takeAnswer(port: MessagePort, { done, error }: Answer): boolean {
+		if (error !== undefined) throw new Error(error);
+		if (next < items.length) {
+			port.postMessage({ index: next, item: items[next] });
+			next += 1;
+		}
+		if (done) {
+			const result = done.result as Result;
+			results[done.index] = result;
+			onResult(result, done.index);
+			missing -= 1;
+		}
+		return missing === 0;
+	}
+
+	function end(): void {
 		for (const { worker, port } of threads) {
 			port.close();
 			void worker.terminate();
 		}
 	}
-	return results;
+
+	return { threads, results, takeAnswer, end };
+}
+
+export async function mapOnAllCores<Item, Result>(
+	name: string,
+	items: readonly Item[],
+	onResult: OnResult<Result> = () => {},
+): Promise<Result[]> {
+	if (items.length === 0) return [];
+	const work = startWork(name, items, new SharedArrayBuffer(4), onResult);
+	try {
+		await new Promise<void>((resolve, reject) => {
+			for (const { worker, port } of work.threads) {
+				worker.on("error", reject);
+				worker.on("exit", () => reject(new Error(ENDED_EARLY)));
+				port.on("message", (answer: Answer) => {
+					try {
+						if (work.takeAnswer(port, answer)) resolve();
+					} catch (error) {
+						reject(error);
+					}
+				});
+			}
+		});
+	} finally {
+		work.end();
+	}
+	return work.results;
 }
 
 /**
@@ -105,41 +120,26 @@ export async function mapOnAllCores<Item, Result>(
 export function mapOnAllCoresSync<Item, Result>(
 	name: string,
 	items: readonly Item[],
-	onResult: (result: Result, index: number) => void = () => {},
+	onResult: OnResult<Result> = () => {},
 	mostThreads?: number,
 ): Result[] {
 	if (items.length === 0) return [];
-	const results = new Array<Result>(items.length);
 	const signal = new SharedArrayBuffer(4);
 	const answered = new Int32Array(signal);
-	const { threads, giveNext } = startThreads(name, items, signal, mostThreads);
+	const work = startWork(name, items, signal, onResult, mostThreads);
 	try {
-		let missing = items.length;
-		while (missing > 0) {
+		while (true) {
 			const seen = Atomics.load(answered, 0);
-			for (const { port } of threads) {
+			for (const { port } of work.threads) {
 				const received: { message: Answer } | undefined = receiveMessageOnPort(port);
-				if (!received) continue;
-				const { done, error } = received.message;
-				if (error !== undefined) throw new Error(error);
-				giveNext(port);
-				if (!done) continue;
-				const result = done.result as Result;
-				results[done.index] = result;
-				onResult(result, done.index);
-				missing -= 1;
+				if (received && work.takeAnswer(port, received.message)) return work.results;
 			}
-			if (missing === 0) break;
 			const waited = Atomics.wait(answered, 0, seen, START_LIMIT_MS);
 			if (waited === "timed-out" && seen === 0) throw new Error(`No worker "${name}" started.`);
 		}
 	} finally {
-		for (const { worker, port } of threads) {
-			port.close();
-			void worker.terminate();
-		}
+		work.end();
 	}
-	return results;
 }
 
 /** The worker's side of the two functions above. */
