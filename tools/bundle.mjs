@@ -2,7 +2,6 @@
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { build } from "esbuild";
-import { build as buildWithVite } from "vite";
 import { projectRoot } from "./setup/packages.mjs";
 
 /**
@@ -34,6 +33,8 @@ export function workerEntryPoints() {
 
 /** Everything that the application runs, below dist/: the page, both desktop shells and the workers. */
 export async function bundleApplication() {
+	// Takes a while to load, and nothing else here needs it.
+	const { build: buildPage } = await import("vite");
 	const script = {
 		absWorkingDir: projectRoot,
 		bundle: true,
@@ -41,7 +42,7 @@ export async function bundleApplication() {
 		logLevel: /** @type {const} */ ("warning"),
 	};
 	await Promise.all([
-		buildWithVite({
+		buildPage({
 			configFile: false,
 			root: join(projectRoot, "src/page"),
 			base: "./",
