@@ -1,3 +1,5 @@
+import { clamp } from "../../core/clamp.ts";
+
 const MEBIBYTE = 1024 * 1024;
 
 const ANALYSIS_TIMEOUT_FLOOR_MS = 300_000;
@@ -9,5 +11,5 @@ export function computeAnalysisTimeoutMs(totalBytes: number, deep: boolean): num
 	const mebibytes = totalBytes / MEBIBYTE;
 	const seconds = deep ? 300 + 4 * mebibytes : 120 + 0.5 * mebibytes;
 	const cap = deep ? ANALYSIS_TIMEOUT_CAP_DEEP_MS : ANALYSIS_TIMEOUT_CAP_FAST_MS;
-	return Math.round(Math.max(ANALYSIS_TIMEOUT_FLOOR_MS, Math.min(cap, seconds * 1000)));
+	return Math.round(clamp(seconds * 1000, ANALYSIS_TIMEOUT_FLOOR_MS, cap));
 }

@@ -1,3 +1,4 @@
+import { clamp } from "../../core/clamp.ts";
 import { numberOr, roundTo } from "../../core/numbers.ts";
 
 export const DEFAULT_LUFS_TARGET = -14;
@@ -114,7 +115,7 @@ export function liveVolumeToDb(volume: number): number {
 }
 
 function withinLimits(db: number): number {
-	return Math.max(MAX_CUT_DB, Math.min(MAX_BOOST_DB, db));
+	return clamp(db, MAX_CUT_DB, MAX_BOOST_DB);
 }
 
 function roundDb(db: number): number {

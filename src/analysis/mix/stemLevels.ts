@@ -1,3 +1,4 @@
+import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { LaneTier } from "../stems/lanePriority.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
@@ -44,7 +45,7 @@ function proposeLevel(
 	const wanted = target - loudnessLufs;
 	const headroom = peakDbfs === null ? Number.POSITIVE_INFINITY : caps.peakCeilingDb - peakDbfs;
 	const gain = Math.min(wanted, headroom);
-	const volumeDb = roundTo(1, Math.min(caps.maxBoostDb, Math.max(caps.maxCutDb, gain)));
+	const volumeDb = roundTo(1, clamp(gain, caps.maxCutDb, caps.maxBoostDb));
 	if (gain >= caps.maxBoostDb + 0.001) return { volumeDb, warning: "clamped_boost" };
 	if (gain <= caps.maxCutDb - 0.001) return { volumeDb, warning: "clamped_cut" };
 	return { volumeDb, warning: gain < wanted ? "peak_limited" : null };

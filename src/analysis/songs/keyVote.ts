@@ -1,3 +1,4 @@
+import { clamp } from "../../core/clamp.ts";
 import { numberOr } from "../../core/numbers.ts";
 import type { StemResult } from "./tempoFusion.ts";
 
@@ -76,7 +77,7 @@ function countVotes(results: readonly StemResult[]): KeyCandidate[] {
 }
 
 function confidenceOf(confidence: number, isConfirmed: boolean, isClear: boolean): number {
-	if (isConfirmed && isClear) return Math.min(0.95, Math.max(0.85, confidence));
+	if (isConfirmed && isClear) return clamp(confidence, 0.85, 0.95);
 	if (isConfirmed) return Math.max(0.7, confidence);
 	return isClear ? Math.max(0.6, confidence) : Math.min(0.5, confidence);
 }
