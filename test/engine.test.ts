@@ -1,6 +1,5 @@
 import { execFileSync, spawn, spawnSync } from "node:child_process";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
@@ -18,9 +17,9 @@ import {
 	Tape,
 	waltzBeat,
 } from "./makeAudio.ts";
+import { temporaryFolder } from "./temporaryFolder.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 const pathOf = (name: string) => join(folder, name);
 

@@ -1,16 +1,7 @@
 import { spawnSync } from "node:child_process";
-import {
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	truncateSync,
-	writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
@@ -22,17 +13,17 @@ import { bundleForNode } from "../tools/bundle.mjs";
 import { exportShow, importFolder, readFileNames, type ShowOptions } from "../tools/show/show.ts";
 import { wavFile } from "./audioFiles.ts";
 import { findMissingSamples, readShow } from "./readShow.ts";
+import { temporaryFolder } from "./temporaryFolder.ts";
 
 const NAME = "Tournee Süd";
 let folder: string;
 let projectPath: string;
 let alsPath: string;
 beforeEach(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-export-"));
+	folder = temporaryFolder(onTestFinished);
 	projectPath = join(folder, NAME);
 	alsPath = join(projectPath, `${NAME}.als`);
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 /** Writes silent stems of these lengths, and gives the songs that the import makes of them. */
 function importStems(secondsByFile: Record<string, number>): SetlistSong[] {

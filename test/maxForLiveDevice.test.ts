@@ -1,11 +1,11 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { createSocket, type Socket } from "node:dgram";
 import { once } from "node:events";
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
+import { temporaryFolder } from "./temporaryFolder.ts";
 
 /** What Max gives a script, with the two js objects connected as the device's instructions say, and a small set. */
 const maxWithLive = `
@@ -39,7 +39,7 @@ module.exports = {
 };
 `;
 
-const project = mkdtempSync(join(tmpdir(), "gigloom-device-"));
+const project = temporaryFolder(afterAll);
 const application: Socket = createSocket("udp4");
 let device: ChildProcess;
 let devicePort: number;
@@ -64,7 +64,6 @@ beforeAll(async () => {
 afterAll(() => {
 	device.kill();
 	application.close();
-	rmSync(project, { recursive: true });
 });
 
 test("the device tells which project it belongs to", async () => {

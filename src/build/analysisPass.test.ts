@@ -1,16 +1,16 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { chmodSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
 import { assignStem } from "../../test/stemAssignments.ts";
 import { projectOf } from "../../test/stemRows.ts";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { createSongModel, type StemAssignment } from "../core/project/songModel.ts";
 import { createTelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";
 import { placeStemAssets } from "./project/stemAssetManager.ts";
 
-const root = mkdtempSync(join(tmpdir(), "gigloom-analysis-"));
+const root = temporaryFolder(afterAll);
 
 /** Stands in for Python and the engine: it hears 98 BPM in a song's first file, and dies of the song "Broken". */
 const INTERPRETER = `#!/bin/sh
@@ -24,10 +24,7 @@ beforeAll(() => {
 	chmodSync(interpreter, 0o755);
 	vi.stubEnv("GIGLOOM_PYTHON", interpreter);
 });
-afterAll(() => {
-	vi.unstubAllEnvs();
-	rmSync(root, { recursive: true });
-});
+afterAll(() => vi.unstubAllEnvs());
 
 function stem(id: string, values: Partial<StemAssignment> = {}): StemAssignment {
 	const filePath = join(root, `${id}.wav`);

@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { createProjectModel } from "../core/project/projectModel.ts";
 import { createSongModel } from "../core/project/songModel.ts";
 import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
@@ -12,9 +12,8 @@ import { runLocalVerifyScan } from "./records/verifyScan.ts";
 
 let folder: string;
 beforeEach(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+	folder = temporaryFolder(onTestFinished);
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 test("a project whose template is gone gets everything but a set", () => {
 	const song = createSongModel({ name: "Home", bpm: 120, durationSeconds: 60 });

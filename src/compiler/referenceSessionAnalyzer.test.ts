@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { packAlsXml } from "../live-set/setFile.ts";
 import {
 	analyzeReferenceSession,
@@ -19,16 +19,14 @@ const xml =
 	'<Locators><Locators><Locator><Time Value="4" /><Name Value="Intro" /></Locator></Locators></Locators>' +
 	"</LiveSet></Ableton>";
 
-let folder = "";
+const folder = temporaryFolder(afterAll);
 let reference = "";
 beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "analysis-"));
 	reference = join(folder, "reference.als");
 	writeFileSync(reference, packAlsXml(xml));
 	vi.spyOn(process, "cwd").mockReturnValue(folder);
 	vi.spyOn(console, "warn").mockImplementation(() => {});
 });
-afterAll(() => rmSync(folder, { recursive: true }));
 
 test("lists what a reference set holds", () => {
 	const analysis = analyzeReferenceSession(reference);

@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { packAlsXml, readAlsXml } from "../live-set/setFile.ts";
@@ -10,14 +10,8 @@ import { getBundledDefaultTemplateAssetPath } from "../templates/bundledDefaultT
 import { compileReferenceSession } from "./referenceSessionCompiler.ts";
 
 const referenceAlsPath = getBundledDefaultTemplateAssetPath();
-
-let project = "";
-let projectAlsPath = "";
-beforeAll(() => {
-	project = join(mkdtempSync(join(tmpdir(), "compiler-")), "Show");
-	projectAlsPath = join(project, "Show.als");
-});
-afterAll(() => rmSync(join(project, ".."), { recursive: true }));
+const project = join(temporaryFolder(afterAll), "Show");
+const projectAlsPath = join(project, "Show.als");
 
 test("what speaks against a set comes back as a code, and no folder is made", () => {
 	const missing = join(project, "none.als");

@@ -1,17 +1,13 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { readAlsXml } from "../live-set/setFile.ts";
 import { collectTopLevelTracks } from "../live-set/tracks.ts";
 import { collectForbiddenDeviceUsage, removeGroupAndChildrenByName, writeAlsFromXml } from "./structure.ts";
 
-let project = "";
-beforeAll(() => {
-	project = mkdtempSync(join(tmpdir(), "structure-"));
-});
-afterAll(() => rmSync(project, { recursive: true }));
+const project = temporaryFolder(afterAll);
 
 const device = (path: string) =>
 	`<MxDeviceAudioEffect><MxPatchRef><Path Value="${path}" /></MxPatchRef></MxDeviceAudioEffect>`;

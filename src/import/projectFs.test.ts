@@ -1,15 +1,7 @@
-import {
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	symlinkSync,
-	writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import {
 	copyStemsToFolder,
 	createProjectFolder,
@@ -20,9 +12,8 @@ import {
 
 let folder = "";
 beforeEach(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+	folder = temporaryFolder(onTestFinished);
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 test("a new project is a folder that Live takes for a project; made again, it keeps its files", () => {
 	const { root, gigLoomPath } = createProjectFolder(folder, "Tour 2027");

@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { detectAlsVersion, downgradeAlsFileToLive11, downgradeAlsXmlToLive11 } from "./live11.ts";
 import { packAlsXml, readAlsXml } from "./setFile.ts";
 
@@ -31,11 +31,7 @@ ${LIVE_11_ROOT}
 <MainTrackView />
 </Ableton>`;
 
-let folder = "";
-beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "live11-"));
-});
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 test("a Live 12 set becomes one of Live 11, once", () => {
 	const { xml, transformations, fromInfo } = downgradeAlsXmlToLive11(LIVE_12_SET);

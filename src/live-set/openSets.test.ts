@@ -1,15 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { createOpenSets } from "./openSets.ts";
 import { isGzip, readAlsXml } from "./setFile.ts";
 
-let path = "";
-beforeAll(() => {
-	path = join(mkdtempSync(join(tmpdir(), "open-sets-")), "show.als");
-});
-afterAll(() => rmSync(join(path, ".."), { recursive: true }));
+const path = join(temporaryFolder(afterAll), "show.als");
 
 test("every write leaves a whole set on the disk, and the next step goes on with its text", () => {
 	const sets = createOpenSets();

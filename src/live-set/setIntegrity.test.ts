@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { packAlsXml } from "./setFile.ts";
 import { inspectFinalAlsIntegrity } from "./setIntegrity.ts";
 
@@ -21,12 +21,10 @@ function makeSet(groups: readonly string[], lanes: readonly string[]): string {
 	return `<LiveSet><Tracks>${tracks}<ReturnTrack>${clip}</ReturnTrack></Tracks></LiveSet>`;
 }
 
-let folder = "";
+const folder = temporaryFolder(afterAll);
 beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "integrity-"));
 	writeFileSync(join(folder, "default.als"), packAlsXml(makeSet(GROUPS, ["1-MIDI"])));
 });
-afterAll(() => rmSync(folder, { recursive: true }));
 
 function inspect(data: string | Uint8Array, profile?: string) {
 	const finalAlsPath = join(folder, "show.als");

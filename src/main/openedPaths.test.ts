@@ -1,11 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { classifyOpenPath, extractPathsFromArgv } from "./openedPaths.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-opened-paths-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 for (const file of [
 	"Summer/GigLoom/project.gigloom.json",

@@ -1,16 +1,15 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { setApplicationFolders } from "./applicationPaths.ts";
 import { maskEmail, writeMainLog } from "./log.ts";
 
 let folder: string;
 beforeEach(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-log-"));
+	folder = temporaryFolder(onTestFinished);
 	setApplicationFolders({ userData: folder, documents: folder });
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 test("entries follow each other, each with its time, level and data", () => {
 	const file = join(folder, "logs", "gigloom.log");

@@ -1,15 +1,14 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { resolveLegacyPath, resolveWritePath } from "../core/project/projectLayout.ts";
 import { existsInGigLoom, readJsonFromGigLoom, resolveDebugDir } from "./projectFiles.ts";
 
 let project: string;
 beforeEach(() => {
-	project = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+	project = temporaryFolder(onTestFinished);
 });
-afterEach(() => rmSync(project, { recursive: true }));
 
 function write(path: string, text: string) {
 	mkdirSync(dirname(path), { recursive: true });

@@ -1,16 +1,15 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { DEFAULT_SETTINGS } from "../core/appSettings.ts";
 import { loadSettings, resetSettings, saveSettings, setUserDataDir, validate } from "./settings.ts";
 
 let folder: string;
 beforeEach(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-settings-"));
+	folder = temporaryFolder(onTestFinished);
 	setUserDataDir(folder);
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 const file = () => join(folder, "settings.json");
 

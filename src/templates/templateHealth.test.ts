@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { afterAll, describe, expect, test } from "vitest";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { inspectAlsTemplate } from "./alsTemplateInspector.ts";
 import {
 	getBundledDefaultTemplateAssetPath,
@@ -15,8 +15,7 @@ import { createTemplateContract } from "./templateContract.ts";
 import { checkTemplateHealth } from "./templateHealth.ts";
 import { DEFAULT_TEMPLATE_PATH, isBundledDefaultTemplatePathString } from "./templatePathHints.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-templates-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 function file(name: string, content: string | Uint8Array): string {
 	const path = join(folder, name);

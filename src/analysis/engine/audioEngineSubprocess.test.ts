@@ -1,12 +1,12 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { chmodSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { DEEP_MAX_FILE_BYTES } from "./deepAnalysisGuard.ts";
 import type { AudioOut } from "./engineRecords.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-engine-"));
+const folder = temporaryFolder(afterAll);
 const script = join(folder, "analyze_audio.py");
 
 /** Stands in for Python: it takes the first file of a run as the program to run, and knows no missing file. */
@@ -25,10 +25,7 @@ beforeAll(() => {
 	vi.stubEnv("GIGLOOM_AUDIO_SCRIPT", script);
 });
 
-afterAll(() => {
-	vi.unstubAllEnvs();
-	rmSync(folder, { recursive: true });
-});
+afterAll(() => vi.unstubAllEnvs());
 
 /** The module as a new process finds it. */
 async function freshModule() {

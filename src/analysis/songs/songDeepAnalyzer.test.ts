@@ -1,8 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, test, vi } from "vitest";
 import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { analyzeSongDeep, writeSongDeepAnalysis } from "./songDeepAnalyzer.ts";
@@ -10,8 +10,7 @@ import { getKey } from "./songKey.ts";
 import { getMeter } from "./songMeter.ts";
 import { getBpm } from "./songTempo.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-songs-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 function analyze(song: Partial<SongModel>, stems: StemDeepRow[] = []) {
 	const songs = [{ ...createSongModel({ id: "song1", name: "Night Drive" }), ...song }];

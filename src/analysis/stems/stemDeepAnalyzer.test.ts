@@ -1,15 +1,14 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { acidChunk, wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import { analyzeStemsDeep } from "./stemDeepAnalyzer.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-stems-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 function stem(fileName: string, values: Partial<StemAssignment> = {}): StemAssignment {
 	return assignStem(join(folder, fileName), { id: fileName, ...values });

@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import {
 	copyTemplateAlsIntoProject,
@@ -12,9 +12,8 @@ import {
 
 let root = "";
 beforeEach(() => {
-	root = mkdtempSync(join(tmpdir(), "gigloom-project-"));
+	root = temporaryFolder(onTestFinished);
 });
-afterEach(() => rmSync(root, { recursive: true }));
 
 function file(name: string, content: string | Uint8Array): string {
 	writeFileSync(join(root, name), content);

@@ -1,14 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { copyM4LCorePackage, REQUIRED_FILES } from "./m4lPackageWriter.ts";
 
 let root = "";
 beforeEach(() => {
-	root = mkdtempSync(join(tmpdir(), "gigloom-device-"));
+	root = temporaryFolder(onTestFinished);
 });
-afterEach(() => rmSync(root, { recursive: true }));
 
 test("the package comes with its folders; empty files do not, and what is missing is named", () => {
 	const sourceRoot = join(root, "core");

@@ -1,17 +1,10 @@
-import {
-	existsSync,
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	writeFileSync,
-} from "node:fs";
-import { availableParallelism, tmpdir } from "node:os";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { availableParallelism } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import {
 	type LeftOutAsset,
@@ -24,10 +17,9 @@ const STEMS = "Samples/Imported/Stems";
 let root = "";
 let projectPath = "";
 beforeEach(() => {
-	root = mkdtempSync(join(tmpdir(), "gigloom-stems-"));
+	root = temporaryFolder(onTestFinished);
 	projectPath = join(root, "Tour");
 });
-afterEach(() => rmSync(root, { recursive: true }));
 
 /** A stem whose file holds its own name. */
 function stem(fileName: string, values: Partial<StemAssignment> = {}): StemAssignment {

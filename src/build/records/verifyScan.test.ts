@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { resolveLegacyPath, resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import { copyM4LCorePackage } from "../project/m4lPackageWriter.ts";
@@ -11,9 +11,8 @@ import { runAndWriteProjectVerifyScan, runLocalVerifyScan } from "./verifyScan.t
 
 let projectPath = "";
 beforeEach(() => {
-	projectPath = mkdtempSync(join(tmpdir(), "gigloom-verify-"));
+	projectPath = temporaryFolder(onTestFinished);
 });
-afterEach(() => rmSync(projectPath, { recursive: true }));
 
 const write = (name: string, content: object) => writeJson(resolveWritePath(projectPath, name), content);
 

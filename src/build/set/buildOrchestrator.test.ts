@@ -1,18 +1,10 @@
-import {
-	existsSync,
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { planShow as analyseSongs } from "../../../test/plannedShow.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createSongModel } from "../../core/project/songModel.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
@@ -34,12 +26,11 @@ let projectAlsPath: string;
 let events: ExportProgressEvent[];
 
 beforeEach(() => {
-	projectPath = mkdtempSync(join(tmpdir(), "gigloom-build-"));
+	projectPath = temporaryFolder(onTestFinished);
 	projectAlsPath = join(projectPath, "Tour.als");
 	events = [];
 	writeFileSync(projectAlsPath, LAST_SET);
 });
-afterEach(() => rmSync(projectPath, { recursive: true }));
 
 /** Two short songs; the second one's drums are quieter. */
 function build(changes: Partial<GoldFullBuildRequest> = {}, lengths = [6, 8]) {

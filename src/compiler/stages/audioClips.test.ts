@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
@@ -14,12 +14,10 @@ import { compileAudioClips } from "./audioClips.ts";
 
 const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));
 
-let folder = "";
+const folder = temporaryFolder(afterAll);
 beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "stems-"));
 	for (const name of ["Drums.wav", "R&B.wav", "Click.wav"]) writeFileSync(join(folder, name), "RIFF");
 });
-afterAll(() => rmSync(folder, { recursive: true }));
 
 const stem = (role: StemRole, fileName: string) => {
 	return { stemId: `${role} ${fileName}`, role, fileName, filePath: join(folder, fileName) };

@@ -1,16 +1,12 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { acidChunk, aiffFile, wavChunk, wavFile } from "../../../test/audioFiles.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { readExtended80 } from "./audioChunks.ts";
 import { readHeaderMetadataFast, readHeaderMetadataFastBatch, scanAcidTempo } from "./audioHeaderFast.ts";
 
-let folder = "";
-beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-headers-"));
-});
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 function write(name: string, contents: Uint8Array): string {
 	const path = join(folder, name);

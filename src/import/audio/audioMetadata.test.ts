@@ -1,19 +1,15 @@
-import { mkdirSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, describe, expect, test } from "vitest";
 import { type AudioFileOptions, acidChunk, aiffFile, wavFile } from "../../../test/audioFiles.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import {
 	analyzeAudioMetadata,
 	analyzeAudioMetadataBatch,
 	analyzeAudioMetadataBatchSync,
 } from "./audioMetadata.ts";
 
-let folder = "";
-beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-audio-"));
-});
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 function write(name: string, contents: Uint8Array): string {
 	const path = join(folder, name);

@@ -1,15 +1,7 @@
-import {
-	existsSync,
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { type ZipEntry, zipFile } from "../../../test/zipFile.ts";
 import { cancelImportJob, getImportJobStatus, importZipToProject } from "./zipImporter.ts";
 import type { ImportProgressEvent } from "./zipRecords.ts";
@@ -17,11 +9,10 @@ import type { ImportProgressEvent } from "./zipRecords.ts";
 let folder = "";
 let projectPath = "";
 beforeEach(() => {
-	folder = mkdtempSync(join(tmpdir(), "gigloom-zip-"));
+	folder = temporaryFolder(onTestFinished);
 	projectPath = join(folder, "Project");
 	mkdirSync(projectPath);
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 const stem = Buffer.alloc(100_000, "stem");
 

@@ -1,14 +1,13 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createProjectModel } from "../../core/project/projectModel.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { type BuildJob, runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-build-process-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 const project = createProjectModel({ name: "Summer" });
 const job: BuildJob = {

@@ -1,9 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { DEFAULT_SETTINGS } from "../../core/appSettings.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { buildProjectModel } from "../../planning/setlist/exportModel.ts";
@@ -19,12 +19,10 @@ const desk = createRequestDesk();
 registerProjectFolderRequests(desk);
 registerExportRequests({ ...desk, startProcess: startNodeProcess });
 
-let home: string;
+const home = temporaryFolder(afterAll);
 beforeAll(() => {
-	home = mkdtempSync(join(tmpdir(), "gigloom-export-request-"));
 	setUserDataDir(home);
 });
-afterAll(() => rmSync(home, { recursive: true }));
 
 test("an export ends with a set and the page's project file, also when nobody waits for it", async () => {
 	const stem = join(home, "Drums.wav");

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { requests } from "../bridge.ts";
 import { buildInProject, registerProjectFolderRequests } from "./projectFolders.ts";
 
@@ -13,11 +13,10 @@ let shows: string;
 let project: string;
 let file: string;
 beforeEach(() => {
-	shows = mkdtempSync(join(tmpdir(), "gigloom-shows-"));
+	shows = temporaryFolder(onTestFinished);
 	project = join(shows, "Tour");
 	file = join(project, "GigLoom", "project.gigloom.json");
 });
-afterEach(() => rmSync(shows, { recursive: true }));
 
 const create = (projectName: string, parentFolder = shows) =>
 	desk.ask(requests.createNewProject, { projectName, parentFolder });

@@ -1,9 +1,9 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { zipFile } from "../../../test/zipFile.ts";
 import { appRequests, pushes, requests } from "../bridge.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
@@ -21,8 +21,7 @@ registerIpcHandlers({
 	startProcess: startNodeProcess,
 });
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-requests-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 
 test("every operation of the page has its answer", () => {
 	const operations = { ...requests, ...appRequests };

@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test } from "vitest";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { requests } from "../bridge.ts";
 import { openStatus, registerSetLauncher } from "./setLauncher.ts";
 
@@ -19,8 +20,7 @@ beforeEach(() => {
 	opened.length = 0;
 });
 
-const project = mkdtempSync(join(tmpdir(), "gigloom-launcher-"));
-afterAll(() => rmSync(project, { recursive: true }));
+const project = temporaryFolder(afterAll);
 mkdirSync(join(project, "GigLoom"));
 for (const name of ["Tour.ALS", "Broken.als", "Tour.sh", "GigLoom/project.gigloom.json"]) {
 	writeFileSync(join(project, name), "{}");

@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createIdAllocator } from "../../live-set/ids.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { countTag, findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
@@ -15,12 +15,10 @@ import type { AudioClipPlan } from "./audioClipXml.ts";
 const set = readAlsXml(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"));
 const newIds = () => createIdAllocator(set);
 
-let folder = "";
+const folder = temporaryFolder(afterAll);
 beforeAll(() => {
-	folder = mkdtempSync(join(tmpdir(), "clips-"));
 	writeFileSync(join(folder, "R&B.wav"), Buffer.alloc(100));
 });
-afterAll(() => rmSync(folder, { recursive: true }));
 
 function plan(changes: Partial<AudioClipPlan> = {}): AudioClipPlan {
 	return {

@@ -1,16 +1,16 @@
 import {
 	copyFileSync,
 	existsSync,
-	mkdtempSync,
+	mkdirSync,
 	readdirSync,
 	readFileSync,
 	rmSync,
 	writeFileSync,
 } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createProjectModel } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
@@ -23,12 +23,12 @@ import { finalizeCueClick } from "./cueClickStep.ts";
 let projectPath: string;
 let alsPath: string;
 beforeEach(() => {
-	projectPath = mkdtempSync(join(tmpdir(), "gigloom-rock & pop-"));
+	projectPath = join(temporaryFolder(onTestFinished), "Rock & Pop");
+	mkdirSync(projectPath);
 	alsPath = join(projectPath, "Show.als");
 	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), alsPath);
 	writeFileSafely(resolveWritePath(projectPath, "gold-timeline.json"), JSON.stringify(placeSongs([{}, {}])));
 });
-afterEach(() => rmSync(projectPath, { recursive: true }));
 
 const sets = createOpenSets();
 

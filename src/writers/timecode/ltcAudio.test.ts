@@ -1,12 +1,11 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { compileLtcReader } from "../../../test/ltcReader.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { generateLtcWav } from "./ltcAudio.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "gigloom-ltc-"));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = temporaryFolder(afterAll);
 const readLtc = compileLtcReader(folder);
 
 test.each([24, 25, 30])("another program reads every frame of a day's last and first minute at %d", (fps) => {

@@ -1,9 +1,9 @@
-import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { copyFileSync, existsSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { compileLtcReader } from "../../../test/ltcReader.ts";
 import { placeSongs } from "../../../test/setlists.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createIdAllocator, findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
@@ -16,11 +16,10 @@ import { writeLtcToProjectAls } from "./ltcStage.ts";
 let projectPath: string;
 let projectAlsPath: string;
 beforeEach(() => {
-	projectPath = mkdtempSync(join(tmpdir(), "gigloom-show-"));
+	projectPath = temporaryFolder(onTestFinished);
 	projectAlsPath = join(projectPath, "Show.als");
 	beginSet();
 });
-afterEach(() => rmSync(projectPath, { recursive: true }));
 
 function beginSet(): void {
 	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), projectAlsPath);
