@@ -4,6 +4,7 @@ import { blankPage, icon } from "./helpers/controls.ts";
 import { overview } from "./project/overview.ts";
 import { chooseManual } from "./setlist/setlistCommands.ts";
 import { chooseAnalyse } from "./setlist/songAnalysis.ts";
+import { activeSong } from "./song/songCommands.ts";
 import { songDetail } from "./song/songDetail.ts";
 import type { AnalysisProgress, PageState } from "./store.ts";
 import { t } from "./texts/texts.ts";
@@ -21,7 +22,7 @@ function pageOfPhase(state: PageState): TemplateResult | typeof nothing {
 		case "analyzing":
 			return analysisPage(state.progress);
 		case "ready": {
-			const song = state.songs.find(({ id }) => id === state.activeSongId);
+			const song = activeSong();
 			return song ? songDetail(song, state) : overview(state);
 		}
 	}

@@ -1,12 +1,12 @@
 import { makeId } from "../../core/ids.ts";
 import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
+import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
-import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import type { SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
-import { emit, state } from "../store.ts";
-import { markAnalysisStale } from "./songCommands.ts";
+import { markAnalysisStale, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
 export async function addStems(songId: string): Promise<void> {
@@ -25,7 +25,7 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 	const files = new Map(answer.map((file) => [file.path, file]));
 	return paths.map((path) => {
 		const { sampleRate, bitDepth, channels, durationSeconds } = files.get(path) ?? {};
-		const fileName = path.split(/[/\\]/).at(-1) ?? path;
+		const fileName = fileNameOf(path);
 		return {
 			id: makeId("stem"),
 			fileName,
@@ -60,13 +60,6 @@ async function measureStems(songId: string, stems: SetlistStem[]): Promise<void>
 		}
 		applyAutoMixToSongStems(song);
 	});
-}
-
-function mutateSong(songId: string, change: (song: SetlistSong) => void): void {
-	const song = state.songs.find(({ id }) => id === songId);
-	if (!song) return;
-	change(song);
-	emit();
 }
 
 function warn(reason: unknown): void {

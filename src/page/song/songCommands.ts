@@ -1,4 +1,5 @@
 import { clamp } from "../../core/clamp.ts";
+import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
@@ -17,7 +18,11 @@ export function activeSong(): SetlistSong | null {
 }
 
 export function mutateActiveSong(change: (song: SetlistSong) => void): void {
-	const song = activeSong();
+	mutateSong(state.activeSongId, change);
+}
+
+export function mutateSong(songId: string | null, change: (song: SetlistSong) => void): void {
+	const song = state.songs.find(({ id }) => id === songId);
 	if (!song) return;
 	change(song);
 	emit();
@@ -53,7 +58,7 @@ export function setBpm(entry: string): void {
 /** A tempo that is offered, which need not be whole. */
 export function chooseTempo(bpm: number): void {
 	mutateActiveSong((song) => {
-		song.bpm = clamp(Math.round(bpm * 100) / 100, 20, 300);
+		song.bpm = clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
 		song.tempoAlternatives = [];
 	});

@@ -1,5 +1,6 @@
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportedStem, ImportResult, SongGroup } from "../../import/importPipeline.ts";
+import { fileNameOf } from "../../import/songs/songFolders.ts";
 import {
 	type AnalysisMode,
 	createSetlistSong,
@@ -15,7 +16,7 @@ export type ImportMerge =
 /** Picked and dropped files as a folder listing shows them. The import leaves out what is no audio. */
 export function filePathsToImportEntries(paths: readonly string[]): FolderEntry[] {
 	return paths.filter(Boolean).map((path) => {
-		const name = path.split(/[/\\]/).at(-1) ?? path;
+		const name = fileNameOf(path);
 		return { name, path, relativePath: name, isAudio: true, isDirectory: false, depth: 0, sizeBytes: 0 };
 	});
 }
