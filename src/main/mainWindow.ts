@@ -24,9 +24,7 @@ export function createMainWindow(desktop: Desktop): DesktopWindow {
 		for (const project of waitingProjects.splice(0)) window.push(pushes.onOpenExternalPath, project);
 	});
 	window.onClosed(() => {
-		if (window !== mainWindow) return;
-		mainWindow = null;
-		pageLoaded = false;
+		if (window === mainWindow) mainWindow = null;
 	});
 	return window;
 }

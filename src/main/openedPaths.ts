@@ -1,16 +1,16 @@
 import { existsSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { getLanguage } from "../services/language.ts";
 import { writeMainLog } from "../services/log.ts";
+import type { ExternalProject } from "./bridge.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 import { deliverExternalOpen } from "./mainWindow.ts";
 
 const PROJECT_MANIFEST = "project.gigloom.json";
 
 /** What a path from outside the application turns out to be. */
-export type OpenPathDecision =
-	| { kind: "project"; path: string; jsonPath: string }
-	| { kind: "zip" | "unsupported" | "missing"; path: string };
+export type OpenPathDecision = ExternalProject | { kind: "zip" | "unsupported" | "missing"; path: string };
 
 export async function routeExternalOpenPath(desktop: Desktop, rawPath: string): Promise<void> {
 	const decision = classifyOpenPath(rawPath);
@@ -25,7 +25,7 @@ export function classifyOpenPath(rawPath: string): OpenPathDecision {
 	if (!path || !existsSync(path)) return { kind: "missing", path };
 	if (lowerCase.endsWith(".zip")) return { kind: "zip", path };
 	const candidates = statSync(path, { throwIfNoEntry: false })?.isDirectory()
-		? [join(path, "GigLoom", PROJECT_MANIFEST), join(path, PROJECT_MANIFEST)]
+		? [resolveWritePath(path, PROJECT_MANIFEST), join(path, PROJECT_MANIFEST)]
 		: [path].filter(() => lowerCase.endsWith(PROJECT_MANIFEST));
 	const jsonPath = candidates.find((file) => existsSync(file));
 	return jsonPath ? { kind: "project", path, jsonPath } : { kind: "unsupported", path };

@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
+import type { PushChannel } from "../../bridge.ts";
 import type { Desktop, Page, WindowLook } from "../desktop.ts";
 import { type BrowserWindow, openBrowserWindow } from "./browserWindow.ts";
 import { startNodeProcess } from "./childProcess.ts";
@@ -89,6 +90,13 @@ export function createBrowserHost(): Desktop {
 		if (window === leftOpen) process.exit();
 	}
 
+	/** False when there is no page to get it. */
+	function pushToAll<Payload>(push: PushChannel<Payload>, payload: Payload): boolean {
+		const pages = server.pages();
+		for (const page of pages) page.push(push, payload);
+		return pages.length > 0;
+	}
+
 	const pageOf = (page: ServedPage): Page => ({
 		push: page.push,
 		choose: (choice) => dialogs.choose(page, choice),
@@ -129,11 +137,7 @@ export function createBrowserHost(): Desktop {
 				show() {},
 				focus: () => browser?.focus(),
 				close: () => browser?.close(),
-				push(push, payload) {
-					const pages = server.pages();
-					for (const page of pages) page.push(push, payload);
-					return pages.length > 0;
-				},
+				push: pushToAll,
 			};
 		},
 		onActivatedWithoutWindow() {},
@@ -142,9 +146,7 @@ export function createBrowserHost(): Desktop {
 		quit,
 
 		answer: (request, handler) => server.answer(request, (payload, page) => handler(payload, pageOf(page))),
-		pushToAll(push, payload) {
-			for (const page of server.pages()) page.push(push, payload);
-		},
+		pushToAll,
 		serveMedia: server.serveMedia,
 		allowPermission: (permission) => permissions.push(permission),
 
