@@ -1,4 +1,5 @@
 import type { IdSource } from "../live-set/ids.ts";
+import { findTagBlock } from "../live-set/tagBlocks.ts";
 import type { LocatorPlan, PlannedLocator } from "../planning/locatorPlan.ts";
 import { locatorFromDonor } from "../writers/locatorWriter.ts";
 
@@ -22,6 +23,16 @@ export function locatorsFromPlan({ locatorPlan }: Pick<LocatorPlan, "locatorPlan
 			confidence: row.type === "section" ? row.confidence : null,
 			source: row.source,
 		}));
+}
+
+/** The set's own locators. Live keeps them in a list within a list of the same name. */
+export function findLocatorList(xml: string) {
+	const outer = findTagBlock(xml, "Locators")?.content;
+	if (outer === undefined) return null;
+	const inner = findTagBlock(outer, "Locators", 1)?.content;
+	return inner === undefined
+		? ({ content: outer, locatorPath: "LiveSet/Locators/Locator" } as const)
+		: ({ content: inner, locatorPath: "LiveSet/Locators/Locators/Locator" } as const);
 }
 
 export function rewriteLocatorXmlFromDonor(

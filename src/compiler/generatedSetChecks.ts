@@ -10,6 +10,7 @@ import {
 	readAttrValue,
 } from "../live-set/tagBlocks.ts";
 import { parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
+import { findLocatorList } from "./arrangementLocators.ts";
 import type { ClipFileRef } from "./report/audioClipReport.ts";
 import type {
 	ClipGraphFindings,
@@ -193,16 +194,17 @@ export function collectVisibleArrangementPlacement(
 		}
 	}
 
-	const locators = countListedLocators(xml);
+	const locators = findLocatorList(xml);
+	const locatorCount = countTag(locators?.content ?? "", "Locator");
 	const clipsInWrongContainerCount = writtenClips.length - foundClipCount;
-	const locatorsInWrongContainerCount = Math.max(writtenLocatorCount - locators.count, 0);
+	const locatorsInWrongContainerCount = Math.max(writtenLocatorCount - locatorCount, 0);
 	return {
 		visibleArrangementAudioClipCount: foundClipCount,
-		visibleArrangementLocatorCount: locators.count,
+		visibleArrangementLocatorCount: locatorCount,
 		generatedAudioClipParentPaths: hasArrangementClips
 			? ["AudioTrack/Sample/ArrangerAutomation/Events/AudioClip"]
 			: [],
-		generatedLocatorParentPath: locators.path,
+		generatedLocatorParentPath: locators?.locatorPath ?? null,
 		targetTrackVisibleClipCounts: Object.fromEntries(visibleClipCounts),
 		clipsInWrongContainerCount,
 		locatorsInWrongContainerCount,
@@ -214,19 +216,6 @@ function arrangementEvents(track: string): string {
 	const sample = findTagBlock(track, "Sample")?.content ?? "";
 	const arrangement = findTagBlock(sample, "ArrangerAutomation")?.content ?? "";
 	return findTagBlock(arrangement, "Events")?.content ?? "";
-}
-
-/** Live keeps its locators in a list within a list of the same name. */
-function countListedLocators(xml: string): {
-	count: number;
-	path: VisiblePlacement["generatedLocatorParentPath"];
-} {
-	const outer = findTagBlock(xml, "Locators")?.content;
-	if (outer === undefined) return { count: 0, path: null };
-	const inner = findTagBlock(outer, "Locators", 1)?.content;
-	return inner === undefined
-		? { count: countTag(outer, "Locator"), path: "LiveSet/Locators/Locator" }
-		: { count: countTag(inner, "Locator"), path: "LiveSet/Locators/Locators/Locator" };
 }
 
 /** Clips are told apart by their audio file. */

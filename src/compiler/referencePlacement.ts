@@ -1,6 +1,7 @@
 import type { SetText } from "../live-set/openSets.ts";
 import { findTagBlock, readAttrValue } from "../live-set/tagBlocks.ts";
 import { findTrackByName, parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
+import { findLocatorList } from "./arrangementLocators.ts";
 import { readFallbackLocatorDonor } from "./clips/clipDonors.ts";
 
 /** Where the reference set keeps its clips and locators, and what can be cloned there. For support. */
@@ -64,19 +65,13 @@ function inspectAudioTrack(tracks: readonly TrackEntry[], name: string): AudioDo
 	};
 }
 
-/** Live keeps its locators in a list within a list of the same name. */
 function inspectLocators(xml: string): LocatorPlace {
-	const outer = findTagBlock(xml, "Locators")?.content;
-	const inner = outer && findTagBlock(outer, "Locators", 1)?.content;
-	const ownLocator = findTagBlock(inner ?? outer ?? "", "Locator")?.content;
+	const locators = findLocatorList(xml);
+	const ownLocator = findTagBlock(locators?.content ?? "", "Locator")?.content;
 	const donorLocatorXml = ownLocator ?? readFallbackLocatorDonor();
 	return {
 		locatorContainerFound: true,
-		locatorContainerPath: inner
-			? "LiveSet/Locators/Locators/Locator"
-			: outer
-				? "LiveSet/Locators/Locator"
-				: "LiveSet/Locators",
+		locatorContainerPath: locators?.locatorPath ?? "LiveSet/Locators",
 		donorLocatorFound: true,
 		donorLocatorSource: ownLocator ? "reference" : "fallback_bundled_locator_template",
 		donorLocatorXml,
