@@ -3,7 +3,12 @@ import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
-import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import {
+	DEFAULT_CLICK,
+	type SetlistSong,
+	type SetlistStem,
+	setSongKey,
+} from "../../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredWhole } from "../helpers/numbers.ts";
@@ -79,12 +84,7 @@ export function setDuration(entry: string): void {
 }
 
 export function commitKey(note: string, mode: "Major" | "Minor"): void {
-	mutateActiveSong((song) => {
-		song.keyNote = note;
-		song.keyMode = mode;
-		song.key = `${note} ${mode === "Minor" ? "Min" : "Maj"}`;
-		song.keySource = "user";
-	});
+	mutateActiveSong((song) => setSongKey(song, note, mode, "user"));
 }
 
 export function setStemRole(id: string, role: string): void {

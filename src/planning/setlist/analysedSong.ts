@@ -8,7 +8,7 @@ import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { classifyRole } from "../../analysis/stems/stemRoles.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
-import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+import { type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
 
 interface MeasuredStem {
@@ -91,12 +91,8 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 }
 
 function takeKey(song: SetlistSong, { key, keyMode }: SongAnalysisVerdict): void {
-	if (!key) return;
-	const isMinor = /min/i.test(keyMode ?? "");
-	song.keyNote = key.toUpperCase();
-	song.keyMode = isMinor ? "Minor" : "Major";
-	song.key = `${song.keyNote} ${isMinor ? "Min" : "Maj"}`;
-	song.keySource = "audio";
+	const mode = /min/i.test(keyMode ?? "") ? "Minor" : "Major";
+	if (key) setSongKey(song, key.toUpperCase(), mode, "audio");
 }
 
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {

@@ -144,6 +144,18 @@ export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong
 	};
 }
 
+export function setSongKey(
+	song: SetlistSong,
+	note: string,
+	mode: "Major" | "Minor",
+	source: "audio" | "user",
+): void {
+	song.keyNote = note;
+	song.keyMode = mode;
+	song.key = `${note} ${mode === "Minor" ? "Min" : "Maj"}`;
+	song.keySource = source;
+}
+
 /** Also completes the settings of a project file that an older version wrote. */
 export function createProjectSettings(input: RecordInput<ProjectSettings> = {}): ProjectSettings {
 	return fillRecord<ProjectSettings>(
