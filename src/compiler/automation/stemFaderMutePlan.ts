@@ -1,4 +1,6 @@
+import { dbToLiveVolume } from "../../analysis/mix/loudnessNormalizer.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import type { LaneAssignment } from "../../planning/laneAssignment.ts";
@@ -41,7 +43,7 @@ const LIVE_VOLUME_MIN = 0.0003162277571;
 export const LIVE_VOLUME_MAX = 1.99526238;
 
 export function dbToLinearGain(levelDb: number): number {
-	return Math.min(Math.max(roundTo(6, 10 ** (levelDb / 20)), LIVE_VOLUME_MIN), LIVE_VOLUME_MAX);
+	return clamp(roundTo(6, dbToLiveVolume(levelDb)), LIVE_VOLUME_MIN, LIVE_VOLUME_MAX);
 }
 
 export function buildStemFaderMutePlan(
