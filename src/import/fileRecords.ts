@@ -26,7 +26,7 @@ export interface EmbeddedTempo {
 	meter: string | null;
 }
 
-interface AudioFileFacts {
+export interface AudioFileFacts {
 	path: string;
 	/** The file name's extension in upper case, or "UNKNOWN". */
 	format: string;

@@ -1,6 +1,7 @@
 import { readSync } from "node:fs";
 import { extname } from "node:path";
-import type { EmbeddedTempo } from "../fileRecords.ts";
+import { roundTo } from "../../core/numbers.ts";
+import type { AudioFileFacts, EmbeddedTempo } from "../fileRecords.ts";
 
 /** The bytes of a file or of its beginning; `read` gives fewer of them where they end. */
 export interface ByteSource {
@@ -108,11 +109,21 @@ export function readAcidTempo(body: Buffer): EmbeddedTempo | null {
 	};
 }
 
-export function formatOf(path: string): string {
-	return extname(path).slice(1).toUpperCase() || "UNKNOWN";
+/** What is known of a file before it is read. */
+export function unreadFile(path: string): AudioFileFacts {
+	return {
+		path,
+		format: extname(path).slice(1).toUpperCase() || "UNKNOWN",
+		durationSeconds: null,
+		sampleRate: null,
+		channels: null,
+		bitDepth: null,
+		fileSizeBytes: null,
+		readable: false,
+	};
 }
 
 /** Never -0, which is no number to show. */
 export function roundToThousandth(value: number): number {
-	return Math.round(value * 1000) / 1000 + 0;
+	return roundTo(3, value) + 0;
 }

@@ -9,12 +9,12 @@ import {
 	bufferSource,
 	chunksOf,
 	containerOf,
-	formatOf,
 	readAcidTempo,
 	readAiffCommon,
 	readWavFormat,
 	roundToThousandth,
 	UNKNOWN_SIZE,
+	unreadFile,
 } from "./audioChunks.ts";
 
 export interface HeaderReadOptions {
@@ -50,15 +50,8 @@ export function readHeaderMetadataFastBatch(
 /** Duration and format of one file from its first bytes; any problem ends up in the record. */
 export function readHeaderMetadataFast(filePath: string, options: HeaderReadOptions = {}): HeaderMetadata {
 	const record: HeaderMetadata = {
-		path: filePath,
-		format: formatOf(filePath),
-		durationSeconds: null,
-		sampleRate: null,
-		channels: null,
-		bitDepth: null,
-		fileSizeBytes: null,
+		...unreadFile(filePath),
 		embeddedTempo: null,
-		readable: false,
 		source: "header_fast",
 		bytesRead: 0,
 	};

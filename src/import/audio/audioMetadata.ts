@@ -8,7 +8,7 @@ import {
 } from "../../core/project/validationSettings.ts";
 import { mapOnAllCores, mapOnAllCoresSync } from "../../services/workers.ts";
 import type { AudioMetadata } from "../fileRecords.ts";
-import { type ByteSource, fileSource, formatOf, roundToThousandth } from "./audioChunks.ts";
+import { type ByteSource, fileSource, roundToThousandth, unreadFile } from "./audioChunks.ts";
 import { type AudioContents, parseAiff, parseWav } from "./audioContents.ts";
 import { analyzePcmQuality, unscannedQuality, unsupportedQuality } from "./sampleScan.ts";
 
@@ -53,14 +53,7 @@ function jobsFor(paths: readonly string[], options: AudioMetadataOptions): Audio
 /** Format, hints, levels, clipping and silence of one file; any problem ends up in the record. */
 export function analyzeAudioMetadata(filePath: string, options: AudioMetadataOptions = {}): AudioMetadata {
 	const record: AudioMetadata = {
-		path: filePath,
-		format: formatOf(filePath),
-		durationSeconds: null,
-		sampleRate: null,
-		channels: null,
-		bitDepth: null,
-		fileSizeBytes: null,
-		readable: false,
+		...unreadFile(filePath),
 		analysisStatus: "failed",
 		warnings: [],
 		errors: [],
