@@ -47,16 +47,7 @@ export async function extractZip(
 	folder: string,
 	watcher: ExtractionWatcher,
 ): Promise<ZipExtractionReport> {
-	const report: ZipExtractionReport = {
-		extractedFiles: [],
-		ignoredFiles: [],
-		blockedEntries: [],
-		errors: [],
-		totalEntries: 0,
-		maxDepth: 0,
-		processedBeforeCancel: 0,
-		skippedAfterCancel: 0,
-	};
+	const report = emptyExtraction();
 	// The library's own checks would give up the whole archive for one bad entry.
 	const archive = await openPromise(zipPath, { decodeStrings: false, validateEntrySizes: false });
 	for await (const entry of archive.eachEntry()) {
@@ -72,6 +63,20 @@ export async function extractZip(
 		await watcher.entryHandled(report);
 	}
 	return report;
+}
+
+/** The report before the first entry. */
+export function emptyExtraction(): ZipExtractionReport {
+	return {
+		extractedFiles: [],
+		ignoredFiles: [],
+		blockedEntries: [],
+		errors: [],
+		totalEntries: 0,
+		maxDepth: 0,
+		processedBeforeCancel: 0,
+		skippedAfterCancel: 0,
+	};
 }
 
 /** Many programs write UTF-8 names without saying so. */

@@ -14,7 +14,7 @@ import {
 } from "../importJobs.ts";
 import { evaluateImportSafetyLimits } from "../importSafety.ts";
 import { listFilesInFolder, writeJson } from "../projectFs.ts";
-import { extractZip } from "./zipExtraction.ts";
+import { emptyExtraction, extractZip } from "./zipExtraction.ts";
 import type {
 	ImportProgressEvent,
 	ZipExtractionReport,
@@ -119,27 +119,20 @@ function newReport(sourceZipPath: string, importsFolder: string, chunkSize: numb
 		sourceZipPath,
 		extractedTo: join(importsFolder, importId),
 		createdAt: nowIso(),
-		extractedFiles: [],
+		...emptyExtraction(),
 		audioFiles: [],
-		ignoredFiles: [],
-		blockedEntries: [],
-		errors: [],
 		warnings: [],
 		status: "ok",
-		totalEntries: 0,
 		totalFiles: 0,
 		totalAudioFiles: 0,
 		totalIgnoredFiles: 0,
 		totalBlockedFiles: 0,
 		totalSizeBytes: 0,
-		maxDepth: 0,
 		performanceWarnings: [],
 		durationMs: 0,
 		canceled: false,
 		canceledAt: null,
 		partialResults: false,
-		processedBeforeCancel: 0,
-		skippedAfterCancel: 0,
 		cleanupStatus: "not_required",
 		chunkSize,
 	};
