@@ -116,7 +116,8 @@ function entriesOf(folder: string): Dirent[] {
 	}
 }
 
-function sizeOf(path: string): number {
+/** 0 for a file that cannot be found. */
+export function sizeOf(path: string): number {
 	try {
 		return statSync(path).size;
 	} catch {

@@ -1,9 +1,10 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, statSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { freemem } from "node:os";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
+import { sizeOf } from "../../import/projectFs.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import { computeAnalysisTimeoutMs } from "./analysisTimeout.ts";
@@ -135,14 +136,6 @@ function prepareRun(
 		timeoutMs: timeoutMs ?? computeAnalysisTimeoutMs(fileBytes, deep),
 		...(reason !== "ok" && reason !== "not_requested" && { deepSkipped: reason }),
 	};
-}
-
-function sizeOf(path: string): number {
-	try {
-		return statSync(path).size;
-	} catch {
-		return 0;
-	}
 }
 
 export async function runEngine(run: EngineRun | AudioOut): Promise<AudioOut> {
