@@ -1,7 +1,7 @@
 import type { SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
-import { USUAL_SONG_SECONDS, wholeTempo } from "./tempoFusion.ts";
+import { wholeTempo } from "./tempoFusion.ts";
 
 export interface TempoDecision {
 	bpm: number;
@@ -60,7 +60,7 @@ function measuredMusic(rows: readonly StemDeepRow[]): TempoDecision | null {
 	const withoutDrums = measured.length === 1 ? "single_musical_stem" : "highest_percussive_ratio";
 	const reason = drums ? "drums" : withoutDrums;
 	return decide(
-		wholeTempo(chosen.bpm, chosen.durationSeconds ?? USUAL_SONG_SECONDS),
+		wholeTempo(chosen.bpm, chosen.durationSeconds),
 		chosen.tempoConfidence ?? 0.7,
 		`audio_engine:${reason}:${chosen.role}`,
 	);

@@ -67,7 +67,7 @@ const CONFLICT_CAP = 0.65;
 const CONFLICT_RATIO = 0.6;
 const MIN_FAM_SHARE = 0.55;
 const INAUDIBLE_SECONDS = 0.01;
-export const USUAL_SONG_SECONDS = 240;
+const USUAL_SONG_SECONDS = 240;
 const METRONOMIC_IBI_CV = 0.05;
 const NON_CLICK_CAP = 0.85;
 const SOLO_CAP = 0.6;
@@ -252,14 +252,14 @@ function steadyTempo(members: readonly TempoCandidate[]): number {
 }
 
 /** Studios work at whole and half tempos; where nobody could hear the difference by the end, it is that one. */
-export function wholeTempo(bpm: number, seconds: number): number {
+export function wholeTempo(bpm: number, songSeconds: number | null): number {
 	const whole = Math.round(bpm * 2) / 2;
-	return Math.abs(whole / bpm - 1) * seconds < INAUDIBLE_SECONDS ? whole : bpm;
+	return Math.abs(whole / bpm - 1) * (songSeconds ?? USUAL_SONG_SECONDS) < INAUDIBLE_SECONDS ? whole : bpm;
 }
 
-function lengthOf(stemResults: readonly StemResult[]): number {
+function lengthOf(stemResults: readonly StemResult[]): number | null {
 	const lengths = stemResults.map(({ durationSeconds }) => numberOr(durationSeconds, 0));
-	return Math.max(0, ...lengths) || USUAL_SONG_SECONDS;
+	return Math.max(0, ...lengths) || null;
 }
 
 /** The tempo doubled or halved until it lies between 60·√2 and 120·√2. */
