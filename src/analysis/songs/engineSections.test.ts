@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { stemAnalysis, stemRow } from "../../../test/stemRows.ts";
-import { createProjectModel } from "../../core/project/projectModel.ts";
+import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import { mergeAudioSectionsIntoSongDeep } from "./engineSections.ts";
 import { analyzeSongDeep } from "./songDeepAnalyzer.ts";
@@ -19,8 +18,7 @@ function sectionsAfter(starts: readonly number[], song: Partial<SongModel> = {})
 		stemRow({ role: "lead_vocal" }, { durationSeconds: 50, sections: [wrong, wrong] }),
 		stemRow({ role: "master" }, { durationSeconds: 60, sections: heard }),
 	]);
-	const songs = [createSongModel({ id: "song1", bpm: 120, ...song })];
-	const project = createProjectModel({ setlist: { id: "", name: "", songs, order: [] } });
+	const project = projectOf([createSongModel({ id: "song1", bpm: 120, ...song })]);
 	const [row] = mergeAudioSectionsIntoSongDeep(analyzeSongDeep(project, stems), stems).songs;
 	return row?.sections.map(({ name, startBeat, startSeconds }) => [name, startBeat, startSeconds]);
 }

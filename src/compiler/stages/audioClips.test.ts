@@ -2,17 +2,14 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
+import { editedSet, stageInput } from "../../../test/stageInput.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { setText } from "../../live-set/openSets.ts";
-import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
-import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { buildSafePlannedAudioClipsFromInputs } from "../clips/plannedAudioClips.ts";
-import type { CompileOptions, EditedSet, StageInput } from "../compileStage.ts";
+import type { CompileOptions, StageInput } from "../compileStage.ts";
 import { compileAudioClips } from "./audioClips.ts";
-
-const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));
 
 const folder = temporaryFolder(afterAll);
 beforeAll(() => {
@@ -24,22 +21,13 @@ const stem = (role: StemRole, fileName: string) => {
 };
 
 function inputFor(songs: readonly SongOfShow[], options: CompileOptions = {}): StageInput {
-	return {
-		set: template,
-		reference: template,
+	return stageInput(planShow(songs), {
 		projectPath: folder,
-		plans: { ...planShow(songs), automationPlan: null },
 		options: { allowUnverifiedClipWrite: true, ...options },
-		manualVerify: null,
-		existingIntegrity: null,
-	};
+	});
 }
 
-function compile(input: StageInput): EditedSet {
-	const result = compileAudioClips(input);
-	if ("failureCode" in result) throw new Error(result.failureCode);
-	return result;
-}
+const compile = (input: StageInput) => editedSet(compileAudioClips, input);
 
 /** The clips of every track with what these elements hold. */
 function readClips(xml: string, elements: readonly string[]): Record<string, (string | undefined)[][]> {

@@ -1,28 +1,18 @@
 import { expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
 import { readAutomation, readManual } from "../../../test/setAutomation.ts";
+import { editedSet, stageInput } from "../../../test/stageInput.ts";
 import { findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
 import { setText } from "../../live-set/openSets.ts";
-import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlock } from "../../live-set/tagBlocks.ts";
 import { findTrackByName } from "../../live-set/tracks.ts";
-import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import type { StageInput } from "../compileStage.ts";
 import { compileAutomation } from "./automation.ts";
 
-const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));
-
-function compile(songs: SongOfShow[], set = template) {
-	const plans = { ...planShow(songs), automationPlan: null };
-	const result = compileAutomation({
-		set,
-		reference: template,
-		projectPath: "",
-		plans,
-		options: { allowUnverifiedAutomationWrite: true },
-		manualVerify: null,
-		existingIntegrity: null,
-	});
-	if ("failureCode" in result) throw new Error(result.failureCode);
+function compile(songs: SongOfShow[], changes: Partial<StageInput> = {}) {
+	const plans = planShow(songs);
+	const options = { allowUnverifiedAutomationWrite: true };
+	const result = editedSet(compileAutomation, stageInput(plans, { options, ...changes }));
 	return { ...result, timeline: plans.timeline, main: findTagBlock(result.xml, "MainTrack")?.content ?? "" };
 }
 
@@ -62,7 +52,7 @@ test("a lane follows its stems, and nothing is left of an earlier run", () => {
 			],
 		}));
 	const first = compile(show([true, false], -3));
-	const second = compile(show([false, false], 0), setText(first.xml));
+	const second = compile(show([false, false], 0), { set: setText(first.xml) });
 	const lanes = [first, second].map(({ xml }) =>
 		["Drums 1", "Bass 1"].map((name) => {
 			const track = findTrackByName(setText(xml).tracks, name)?.xml ?? "";

@@ -1,38 +1,24 @@
 import { expect, test } from "vitest";
 import { planShow } from "../../../test/plannedShow.ts";
 import { readAutomation, readManual } from "../../../test/setAutomation.ts";
+import { editedSet, stageInput } from "../../../test/stageInput.ts";
 import { findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
 import { setText } from "../../live-set/openSets.ts";
-import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml, findTagBlock } from "../../live-set/tagBlocks.ts";
-import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { listSetLocators } from "../../templates/setLocators.ts";
 import type { StageInput } from "../compileStage.ts";
 import { compileLocators } from "./locators.ts";
 
-const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));
 const plans = planShow([
 	{ name: 'Rock & "Roll"', bpm: 90, timeSignature: "6/8", durationSeconds: 40 },
 	{ name: "Zwei", bpm: 130, durationSeconds: 60 },
 ]);
-const input: StageInput = {
-	set: template,
-	reference: template,
-	projectPath: "",
-	plans: { ...plans, automationPlan: null },
-	options: { allowUnverifiedLocatorWrite: true },
-	manualVerify: null,
-	existingIntegrity: null,
-};
+const input = stageInput(plans, { options: { allowUnverifiedLocatorWrite: true } });
 
-function compile(set = template) {
-	const result = compileLocators({ ...input, set });
-	if ("failureCode" in result) throw new Error(result.failureCode);
-	return result;
-}
+const compile = (changes: Partial<StageInput> = {}) => editedSet(compileLocators, { ...input, ...changes });
 
 test("the ruler shows the plan's locators and no others, however often the stage runs", () => {
-	const again = compile(setText(compile().xml));
+	const again = compile({ set: setText(compile().xml) });
 	const locators = listSetLocators(again.xml).map(({ name = "", time }) => [decodeXml(name), Number(time)]);
 	expect(locators).toEqual([
 		["01 Rock & 'Roll'", 12],

@@ -1,15 +1,13 @@
 import { expect, test } from "vitest";
 import { planShow } from "../../../test/plannedShow.ts";
+import { editedSet, stageInput } from "../../../test/stageInput.ts";
 import { setText } from "../../live-set/openSets.ts";
-import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { findTrackByName } from "../../live-set/tracks.ts";
-import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { buildMidiControlPlan } from "../clips/sectionControlPlan.ts";
 import type { CompileOptions } from "../compileStage.ts";
 import { compileMidiClips } from "./midiClips.ts";
 
-const template = setText(readAlsXml(getBundledDefaultTemplateAssetPath()));
 const confidences = [1, 0.55, 1];
 const show = planShow([
 	{
@@ -28,17 +26,10 @@ const show = planShow([
 ]);
 
 function compile(options: CompileOptions = {}) {
-	const result = compileMidiClips({
-		set: template,
-		reference: template,
-		projectPath: "",
-		plans: { ...show, automationPlan: null },
-		options: { allowUnverifiedMidiWrite: true, ...options },
-		manualVerify: null,
-		existingIntegrity: null,
-	});
-	if ("failureCode" in result) throw new Error(result.failureCode);
-	return result;
+	return editedSet(
+		compileMidiClips,
+		stageInput(show, { options: { allowUnverifiedMidiWrite: true, ...options } }),
+	);
 }
 
 test("sections become clips with a note from end to end; an unsure one leaves its place empty", () => {

@@ -10,9 +10,9 @@ import {
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
+import { projectOf } from "../../../test/stemRows.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import { createProjectModel } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { countTag, decodeXml } from "../../live-set/tagBlocks.ts";
@@ -34,8 +34,7 @@ const sets = createOpenSets();
 
 function embed(song: Partial<SongModel>, keepsBackup = false) {
 	const songs = ["song1", "song2"].map((id) => ({ ...createSongModel({ id }), ...song }));
-	const project = createProjectModel({ setlist: { id: "", name: "", songs, order: [] } });
-	return finalizeCueClick({ sets, projectPath, alsPath, project, keepsBackup });
+	return finalizeCueClick({ sets, projectPath, alsPath, project: projectOf(songs), keepsBackup });
 }
 
 const click = { enabled: true, noteValue: "1/4", sound: "", countIn: "1" };
