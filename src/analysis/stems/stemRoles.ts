@@ -5,6 +5,7 @@ import {
 	normalizeRoleText,
 	wordList,
 } from "../../import/roles/stemTaxonomy.ts";
+import { isReferenceRole } from "./stemTempoOrder.ts";
 
 /** What a stem is in the show; "misc" where nothing tells. */
 export type StemRole = CanonicalRole | "misc";
@@ -88,5 +89,5 @@ function withoutTitle(fileName: string, title: string): string {
 /** "Click Boom" names no click: sent there, a stem would leave the room and play in the band's ears. */
 function musicRoleOfTitle(title: string): CanonicalRole | null {
 	const role = detectStemRoleCanonical(title);
-	return role && ["click", "cue", "ltc"].includes(role) ? null : role;
+	return isReferenceRole(role) ? null : role;
 }
