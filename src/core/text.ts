@@ -51,6 +51,11 @@ export function isAudioFile(path: string): boolean {
 	return AUDIO_FILE_EXTENSIONS_WITH_DOT.has(`.${extOf(path)}`);
 }
 
+/** Live keeps what it knows of "Drums.wav" in "Drums.wav.asd" beside it. */
+export function isAnalysisFile(path: string): boolean {
+	return extOf(path) === "asd";
+}
+
 /** 32-bit FNV-1a over the UTF-16 code units, as eight hex digits. */
 export function hashString(text: string | number): string {
 	const units = String(text);

@@ -1,4 +1,5 @@
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { isAnalysisFile } from "../../core/text.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { isWarped } from "../../planning/roleLanes.ts";
@@ -6,7 +7,7 @@ import type { CompileReport } from "../compileReport.ts";
 import type { ClipFileRef, FailedAudioClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
 import type { ClipStageInput } from "./clipPlans.ts";
-import { isAnalysisFile, type PlannedAudioClip } from "./plannedAudioClips.ts";
+import type { PlannedAudioClip } from "./plannedAudioClips.ts";
 import { listStemsWithoutClip, warnOfStemsWithoutClip } from "./stemsWithoutClip.ts";
 
 /** What the compile report says of the stage's work. */

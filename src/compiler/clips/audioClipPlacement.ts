@@ -1,5 +1,6 @@
 import { existsSync, statSync } from "node:fs";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { isAnalysisFile } from "../../core/text.ts";
 import type { IdSource } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";
 import { readAttrInt } from "../../live-set/tagBlocks.ts";
@@ -12,7 +13,7 @@ import { setValues } from "../../writers/donorValues.ts";
 import type { ClipFileRef, FailedAudioClip, SkippedAudioClip } from "../report/audioClipReport.ts";
 import { extractAudioClipDonorForTrack } from "./clipDonors.ts";
 import type { ClipStageInput } from "./clipPlans.ts";
-import { isAnalysisFile, needsReview, type PlannedAudioClip } from "./plannedAudioClips.ts";
+import { needsReview, type PlannedAudioClip } from "./plannedAudioClips.ts";
 import { resolveAudioTrackByGroupAndName } from "./targetTracks.ts";
 
 export interface PlacedAudioClips {

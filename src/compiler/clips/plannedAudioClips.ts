@@ -1,4 +1,5 @@
 import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { isAnalysisFile } from "../../core/text.ts";
 import type { LaneAssignment, LaneAssignmentPlan } from "../../planning/laneAssignment.ts";
 
 /** One stem as it should play in the set. */
@@ -32,9 +33,4 @@ export function buildSafePlannedAudioClipsFromInputs(
 
 export function needsReview(role: string): boolean {
 	return ROLES_TO_REVIEW.includes(role);
-}
-
-/** Live keeps what it knows of "Drums.wav" in "Drums.wav.asd" beside it. */
-export function isAnalysisFile(path: string): boolean {
-	return path.toLowerCase().endsWith(".asd");
 }

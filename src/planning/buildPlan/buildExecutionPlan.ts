@@ -1,5 +1,5 @@
 import { nowIso } from "../../core/ids.ts";
-import { hashString } from "../../core/text.ts";
+import { hashString, isAnalysisFile } from "../../core/text.ts";
 import type { TemplateContract } from "../../templates/templateContract.ts";
 import type { BuildPlan, StemPlacement } from "./buildPlan.ts";
 import type { PlanMarker } from "./planSongs.ts";
@@ -83,7 +83,7 @@ export function createBuildExecutionPlan(
 	const missingTracks = templateStructureMode === "simple_base_template" ? writerCreatedTargets : [];
 	const commands = [
 		...missingTracks.map(createTrack),
-		...stemPlacements.filter(({ originalFileName }) => !/\.asd$/i.test(originalFileName)).map(placeClip),
+		...stemPlacements.filter(({ originalFileName }) => !isAnalysisFile(originalFileName)).map(placeClip),
 		...markers.map(createLocator),
 	];
 	return {

@@ -1,4 +1,5 @@
 import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stems/stemTempoOrder.ts";
+import { isAnalysisFile } from "../../core/text.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 export interface AnalysisScope {
@@ -24,7 +25,7 @@ export function stemsToAnalyse({ stems }: Pick<SetlistSong, "stems">): SetlistSt
 
 /** Stems that are no music, and the files that Live keeps beside audio. */
 export function isTechnicalStemForAnalysis({ fileName, path, role }: SetlistStem): boolean {
-	return isReferenceRole(role) || /\.asd$/i.test(fileName || path);
+	return isReferenceRole(role) || isAnalysisFile(fileName || path);
 }
 
 export function songHasAnalyzableStems(song: Pick<SetlistSong, "stems">): boolean {

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { isAnalysisFile } from "../../core/text.ts";
 import type { IdSource } from "../../live-set/ids.ts";
 import { type AudioClipPlan, buildAudioClipXml } from "./audioClipXml.ts";
 import { type ClipWriteResult, writeClipsToTrack } from "./trackClips.ts";
@@ -20,7 +21,7 @@ export function writeAudioClipsToTrack(
 		build: (plan, report) => {
 			const { path } = plan;
 			if (!path) return report("missing_path");
-			if (path.toLowerCase().endsWith(".asd")) return report("asd_source", { path });
+			if (isAnalysisFile(path)) return report("asd_source", { path });
 			if (!existsSync(path)) report("source_file_missing_warning", { path });
 			return buildAudioClipXml(plan, allocId);
 		},
