@@ -1,8 +1,8 @@
 import {
 	collectIdRemapForBlock,
 	createIdAllocator,
+	nextPointeeIdEdits,
 	rewriteIdsWithMap,
-	writeNextPointeeId,
 } from "../../live-set/ids.ts";
 import { escapeXmlAttr } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
@@ -45,5 +45,6 @@ export function injectDrumRacks(
 			injected.push(trackName);
 		}
 	}
-	return { xml: writeNextPointeeId(applyEdits(setText, edits), allocId.peekNext()), injected, skipped };
+	const xml = applyEdits(setText, [...edits, ...nextPointeeIdEdits(setText, allocId.peekNext())]);
+	return { xml, injected, skipped };
 }

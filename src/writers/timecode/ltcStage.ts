@@ -3,7 +3,7 @@ import { basename, join, posix } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import { createIdAllocator, type IdSource, writeNextPointeeId } from "../../live-set/ids.ts";
+import { createIdAllocator, type IdSource, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
@@ -99,7 +99,8 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 		if (edits.length === 0) return { ok: false, reason: "ltc_events_container_missing" };
 
 		reasonOfFailure = "als_write_failed";
-		sets.write(projectAlsPath, writeNextPointeeId(applyEdits(xml, edits), allocId.peekNext()));
+		const newIds = nextPointeeIdEdits(xml, allocId.peekNext());
+		sets.write(projectAlsPath, applyEdits(xml, [...edits, ...newIds]));
 		const ltcWavPaths = written.map(({ filePath }) => filePath);
 		return {
 			ok: true,
