@@ -1,3 +1,4 @@
+import { clamp } from "../../core/clamp.ts";
 import {
 	type BuildSettings,
 	createProjectModel,
@@ -112,7 +113,7 @@ function describeMidiDevice({ sceneNames: _, ...device }: MidiDeviceEntry): Midi
 }
 
 function toWholeNumber(value: number, lowest: number, highest: number): number {
-	return Math.min(highest, Math.max(lowest, Math.round(value) || 0));
+	return clamp(Math.round(value) || 0, lowest, highest);
 }
 
 /** The measured loudness of every song that has one; null when none has. */
