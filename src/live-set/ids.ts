@@ -36,11 +36,9 @@ export function createIdAllocator(xml: string): IdAllocator {
 /** The highest id of the set, 0 without any; the ids of notes count only within their clip. */
 export function findMaxIdInUse(xml: string): number {
 	let highest = 0;
-	for (const pattern of [/\bId="(\d+)"/g, /Id(?<=<(?:Lom|Pointee|List)?Id) Value="(\d+)"/g]) {
-		for (let match = pattern.exec(xml); match; match = pattern.exec(xml)) {
-			const id = Number(match[1]);
-			if (id > highest) highest = id;
-		}
+	const idInUse = /Id(?:(?<=\bId)|(?<=<(?:Lom|Pointee|List)?Id) Value)="(\d+)"/g;
+	for (let match = idInUse.exec(xml); match; match = idInUse.exec(xml)) {
+		highest = Math.max(highest, Number(match[1]));
 	}
 	return highest;
 }
