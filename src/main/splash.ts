@@ -1,7 +1,6 @@
-import { join } from "node:path";
 import type { Language } from "../core/language.ts";
-import { getAppConfig } from "../services/applicationPaths.ts";
 import { getLanguage } from "../services/language.ts";
+import { getLogFile } from "../services/log.ts";
 import type { Desktop, DesktopWindow, Splash } from "./desktop/desktop.ts";
 
 /** A fast start must not flash the splash. */
@@ -41,10 +40,9 @@ export function closeSplashWhenReady(
 		if (ready) return;
 		clearTimeout(safety);
 		splash?.close();
-		const logPath = join(getAppConfig().logsPath, "gigloom.log");
 		await desktop.showMessage({
 			kind: "error",
-			...buildSplashFailureText(getLanguage(), reason, logPath),
+			...buildSplashFailureText(getLanguage(), reason, getLogFile()),
 			detail: "",
 		});
 		window.close();
