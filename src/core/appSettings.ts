@@ -1,5 +1,6 @@
 import { LOUDNESS_TARGET_LIVE_MAX, LOUDNESS_TARGET_LIVE_MIN } from "./genreFile.ts";
 import { isRecord } from "./isRecord.ts";
+import { roundTo } from "./numbers.ts";
 
 const THEMES = ["dark", "light"] as const;
 const ABLETON_VERSIONS = ["Live 11", "Live 12"] as const;
@@ -123,14 +124,14 @@ export function checkSettings(
 		),
 		sampleRate: take("sampleRate", (value) => oneOf(SAMPLE_RATES, String(value))),
 		bitDepth: take("bitDepth", (value) => oneOf(BIT_DEPTHS, String(value))),
-		songGapBars: take("songGapBars", (value) => roundedWithin(value, 0, LONGEST_SONG_GAP_BARS, 1)),
+		songGapBars: take("songGapBars", (value) => roundedWithin(value, 0, LONGEST_SONG_GAP_BARS, 0)),
 		ltcFps: take("ltcFps", (value) => oneOf(LTC_FRAME_RATES, numberOf(value))),
 		autoMixStems: input.autoMixStems !== false,
 		deepSections: input.deepSections === true,
 		tempoFusion: input.tempoFusion !== false,
 		loudnessNormalize: input.loudnessNormalize === true,
 		loudnessTargetLufs: take("loudnessTargetLufs", (value) =>
-			roundedWithin(value, LOUDNESS_TARGET_LIVE_MIN, LOUDNESS_TARGET_LIVE_MAX, 10),
+			roundedWithin(value, LOUDNESS_TARGET_LIVE_MIN, LOUDNESS_TARGET_LIVE_MAX, 1),
 		),
 		selectedGenreId: take("selectedGenreId", (value) => (isKnownGenre(value) ? value : undefined)),
 	};
@@ -148,7 +149,7 @@ function numberOf(value: unknown): number {
 		: Number.NaN;
 }
 
-function roundedWithin(value: unknown, min: number, max: number, stepsPerUnit: number): number | undefined {
+function roundedWithin(value: unknown, min: number, max: number, decimals: number): number | undefined {
 	const number = numberOf(value);
-	return number >= min && number <= max ? Math.round(number * stepsPerUnit) / stepsPerUnit : undefined;
+	return number >= min && number <= max ? roundTo(decimals, number) : undefined;
 }

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from "node:fs";
+import { errorMessage } from "../core/errorMessage.ts";
 import { sha256 } from "../services/digest.ts";
 import { unpackAlsXml } from "./setFile.ts";
 import { countTag, decodeXml } from "./tagBlocks.ts";
@@ -96,7 +97,7 @@ export function inspectFinalAlsIntegrity({
 		integrity.ok =
 			!integrity.finalFileEqualsDefault && (profile !== GOLD_PROFILE || hasGoldLayout(integrity));
 	} catch (error) {
-		integrity.error = error instanceof Error && error.message ? error.message : "final_als_inspect_failed";
+		integrity.error = errorMessage(error) || "final_als_inspect_failed";
 	}
 	return integrity;
 }

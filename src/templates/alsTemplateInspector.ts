@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { nowIso } from "../core/ids.ts";
 import { isGzip, unpackAlsXml } from "../live-set/setFile.ts";
 import { findTagBlock, readAttrValue } from "../live-set/tagBlocks.ts";
 import { collectTopLevelTracks, getTrackName, type TrackType } from "../live-set/tracks.ts";
@@ -65,7 +66,7 @@ export function inspectAlsTemplate(templatePath: string): IntrospectionReport {
 	return {
 		status: findingStatus(issues),
 		templatePath,
-		generatedAt: new Date().toISOString(),
+		generatedAt: nowIso(),
 		readOnly: true,
 		fileExists: file.fileExists,
 		extensionOk: file.extensionOk,

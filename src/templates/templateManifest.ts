@@ -1,3 +1,4 @@
+import { nowIso } from "../core/ids.ts";
 import { isRecord } from "../core/isRecord.ts";
 import type { Issue } from "../core/issues.ts";
 import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
@@ -67,7 +68,7 @@ export function createDefaultTemplateManifest(
 		maxGigLoomVersion: null,
 		migrationNotes: [],
 		abletonTargetVersion: "12",
-		createdAt: new Date().toISOString(),
+		createdAt: nowIso(),
 		tracks: technicalTracks.map(({ name, role, required, output }) => ({ name, role, required, output })),
 		groups: stemGroups.map(({ name, required, laneNames, laneCount, busTrack, output }) => ({
 			name,

@@ -1,3 +1,4 @@
+import { nowIso } from "../core/ids.ts";
 import type {
 	AutomationConfigEntry,
 	RoutingStemGroup,
@@ -63,7 +64,7 @@ export function applyTemplateRoutingUpdate(
 	config: TemplateRoutingConfig,
 	update: Partial<TemplateRoutingConfig> = {},
 ): TemplateRoutingConfig {
-	const changed = { ...config, ...update, updatedAt: new Date().toISOString() };
+	const changed = { ...config, ...update, updatedAt: nowIso() };
 	if (update.stemGroups) changed.stemGroups = update.stemGroups.map(withNamedLanes);
 	return changed;
 }

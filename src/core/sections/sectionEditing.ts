@@ -1,4 +1,5 @@
 import { clamp } from "../clamp.ts";
+import { roundTo } from "../numbers.ts";
 import { baseLabel } from "./sectionGrid.ts";
 
 /** One section of a song. */
@@ -225,7 +226,7 @@ function snap(seconds: number, step: number | null): number {
 }
 
 function toMilliseconds(seconds: number): number {
-	return Math.round(seconds * 1000) / 1000;
+	return roundTo(3, seconds);
 }
 
 function unchanged(sections: SectionRecord[], selectedIndex: number | null): SectionEditResult {
