@@ -5,9 +5,9 @@ import {
 	type SongAnalysisVerdict,
 } from "../../analysis/songs/audioResultAggregator.ts";
 import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
-import { classifyRole } from "../../analysis/stems/stemRoles.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
+import { roleInShow } from "./roleInShow.ts";
 import { type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
 
@@ -79,10 +79,8 @@ function countedAsNamed(bpm: number, namedBpm: number | null | undefined): numbe
 /** By the vote that the build takes too: the click must count what the page shows. */
 function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 	const witnesses = measured.map(({ stem, result }): MeterWitness => {
-		const { role: slot, fileName, durationSeconds = null } = stem;
-		const assignment = { assignedStemSlot: slot, detectedRole: slot, originalFileName: fileName };
-		const { role } = classifyRole(assignment, song, song.stems.length === 1);
-		return { role, fileName, durationSeconds, audioAnalysis: result };
+		const { fileName, durationSeconds = null } = stem;
+		return { role: roleInShow(stem, song), fileName, durationSeconds, audioAnalysis: result };
 	});
 	const { meter, meterSource } = getMeter({ name: song.name, timeSignature: "" }, witnesses, song.bpm ?? 120);
 	if (meterSource === "default_4_4") return;

@@ -1,6 +1,6 @@
 import { type MeasuredStem, proposeStemLevels } from "../../analysis/mix/stemLevels.ts";
 import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
-import { classifyRole } from "../../analysis/stems/stemRoles.ts";
+import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 /** Sets the start level of every stem, save those that the user set by hand. It needs the song's loudness. */
@@ -19,8 +19,7 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 
 function measureStem(stem: SetlistStem, song: SetlistSong): MeasuredStem {
 	const { fileName, role: slot, muted = false, loudnessLufs = null, peakDbfs = null } = stem;
-	const names = { originalFileName: fileName, assignedStemSlot: slot, detectedRole: slot };
-	const { role } = classifyRole(names, song, song.stems.length === 1);
+	const role = roleInShow(stem, song);
 	return {
 		role: role === "misc" ? "instrumental" : role,
 		laneTier: lanePriorityTier({ fileName, role: slot, muted }),
