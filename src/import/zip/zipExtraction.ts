@@ -5,7 +5,7 @@ import { dirname, posix, resolve, sep } from "node:path";
 import { PassThrough, type Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32, createInflateRaw } from "node:zlib";
-import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
+import type { Entry, ZipFile } from "yauzl";
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { ZipEntryRecord, ZipExtractionReport } from "./zipRecords.ts";
 
@@ -48,6 +48,8 @@ export async function extractZip(
 	watcher: ExtractionWatcher,
 ): Promise<ZipExtractionReport> {
 	const report = emptyExtraction();
+	// Loaded here, since every start of the program would wait for it.
+	const { getFileNameLowLevel, openPromise } = await import("yauzl");
 	// The library's own checks would give up the whole archive for one bad entry.
 	const archive = await openPromise(zipPath, { decodeStrings: false, validateEntrySizes: false });
 	for await (const entry of archive.eachEntry()) {
@@ -56,7 +58,7 @@ export async function extractZip(
 			report.skippedAfterCancel = 1;
 			break;
 		}
-		const name = storedName(entry);
+		const name = getFileNameLowLevel(nameFlags(entry), entry.fileNameRaw, entry.extraFields, true);
 		report.totalEntries += 1;
 		report.maxDepth = Math.max(report.maxDepth, name.split("/").filter(Boolean).length);
 		await extractEntry(archive, entry, name, folder, report);
@@ -80,9 +82,8 @@ export function emptyExtraction(): ZipExtractionReport {
 }
 
 /** Many programs write UTF-8 names without saying so. */
-function storedName(entry: Entry): string {
-	const flags = entry.generalPurposeBitFlag | (isUtf8(entry.fileNameRaw) ? 0x800 : 0);
-	return getFileNameLowLevel(flags, entry.fileNameRaw, entry.extraFields, true);
+function nameFlags({ generalPurposeBitFlag, fileNameRaw }: Entry): number {
+	return generalPurposeBitFlag | (isUtf8(fileNameRaw) ? 0x800 : 0);
 }
 
 async function extractEntry(
