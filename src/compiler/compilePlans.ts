@@ -5,7 +5,7 @@ import { isRecord } from "../core/isRecord.ts";
 import type { LaneAssignmentPlan } from "../planning/laneAssignment.ts";
 import type { LocatorPlan } from "../planning/locatorPlan.ts";
 import type { TimelinePlan } from "../planning/setlistTimeline.ts";
-import { readJsonFromGigLoom } from "../services/projectFiles.ts";
+import { readProjectRecord } from "../services/projectFiles.ts";
 import type { CompilePlans } from "./compileStage.ts";
 
 /**
@@ -41,12 +41,8 @@ function readPlan<Plan>(
 	fileName: string,
 	isPlan: (value: unknown) => value is Plan,
 ): Plan | null {
-	try {
-		const plan = readJsonFromGigLoom(projectPath, fileName);
-		return isPlan(plan) ? plan : null;
-	} catch {
-		return null;
-	}
+	const plan: unknown = readProjectRecord(projectPath, fileName);
+	return isPlan(plan) ? plan : null;
 }
 
 /** The program's own files are known by the list that they are made of. */

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../core/isRecord.ts";
 import {
 	buildDebugDir,
 	buildM4lDir,
@@ -28,6 +29,16 @@ export function readTextFromGigLoom(projectPath: string, fileName: string): stri
 /** Null when the project has no such file; throws when it cannot be read or is not JSON. */
 export function readJsonFromGigLoom(projectPath: string, fileName: string): unknown {
 	return JSON.parse(readTextFromGigLoom(projectPath, fileName) ?? "null");
+}
+
+/** A record that an earlier step left in the project; null where it is missing or damaged. */
+export function readProjectRecord(projectPath: string, fileName: string): Record<string, unknown> | null {
+	try {
+		const content = readJsonFromGigLoom(projectPath, fileName);
+		return isRecord(content) ? content : null;
+	} catch {
+		return null;
+	}
 }
 
 export const resolveM4lDir = (projectPath: string) => existingDir(projectPath, buildM4lDir, "m4l");

@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs";
 import { makeId, nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import { fileRecord, readProjectRecord, textOf } from "./projectRecords.ts";
+import { readProjectRecord } from "../../services/projectFiles.ts";
+import { fileRecord, textOf } from "./projectRecords.ts";
 
 /** How far an exported show has come, and what is still to be done by hand before it goes on stage. */
 export interface AcceptanceReport {

@@ -5,10 +5,11 @@ import { logger } from "../../core/logger.ts";
 import { buildProofDir, resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
+import { readProjectRecord } from "../../services/projectFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
 import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "../set/setScans.ts";
-import { fileRecord, readProjectRecord } from "./projectRecords.ts";
+import { fileRecord } from "./projectRecords.ts";
 
 /** They tell which file the build ended with. */
 const REPORTS_WITH_SET = [

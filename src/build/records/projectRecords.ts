@@ -3,17 +3,6 @@ import { writeSideFile } from "../../compiler/sideFiles.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../../import/projectFs.ts";
-import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
-
-/** A record that an earlier step left in the project; null where it is missing or damaged. */
-export function readProjectRecord(projectPath: string, fileName: string): Record<string, unknown> | null {
-	try {
-		const content = readJsonFromGigLoom(projectPath, fileName);
-		return isRecord(content) ? content : null;
-	} catch {
-		return null;
-	}
-}
 
 /** Null also for an empty text. */
 export function textOf(value: unknown): string | null {

@@ -3,8 +3,9 @@ import { resolve } from "node:path";
 import { makeId, nowIso } from "../../core/ids.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
+import { readProjectRecord } from "../../services/projectFiles.ts";
 import { type AcceptanceReport, generateAcceptanceReport } from "./acceptanceReport.ts";
-import { readProjectRecord, recordOf, textOf } from "./projectRecords.ts";
+import { recordOf, textOf } from "./projectRecords.ts";
 import { checkProject, FILE_LABEL, type ScannedProject, type VerifyCheck } from "./verifyChecks.ts";
 
 /** Whether an exported project is all there, as far as that can be told without Live. */

@@ -6,7 +6,7 @@ import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
-import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
+import { readProjectRecord } from "../../services/projectFiles.ts";
 import { writeMidiClipsToTrack } from "../clips/midiClipWriter.ts";
 import { backUpSet } from "../setBackups.ts";
 import {
@@ -157,12 +157,8 @@ function copyCueSounds(projectPath: string, names: Iterable<string>): { copied: 
 
 /** Where the last export put the songs; without its file there is nothing to place clips by. */
 function readGoldTimeline(projectPath: string): SongPlace[] {
-	try {
-		const timeline = readJsonFromGigLoom(projectPath, "gold-timeline.json");
-		return isRecord(timeline) && Array.isArray(timeline.songs) ? timeline.songs.filter(isSongPlace) : [];
-	} catch {
-		return [];
-	}
+	const songs = readProjectRecord(projectPath, "gold-timeline.json")?.songs;
+	return Array.isArray(songs) ? songs.filter(isSongPlace) : [];
 }
 
 function isSongPlace(value: unknown): value is SongPlace {
