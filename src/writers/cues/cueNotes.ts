@@ -1,7 +1,7 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { sectionOption } from "../../core/sections/sectionFlags.ts";
-import { meterBeatsForSong, quantizeSectionsToBarGrid } from "../../core/sections/sectionGrid.ts";
+import { quantizeSectionsToBarGrid } from "../../core/sections/sectionGrid.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 
@@ -67,13 +67,12 @@ export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGr
 function placeSections(
 	place: SongPlace,
 	settings: Partial<SongModel>,
-	{ pulseBeats }: PulseGrid,
+	{ barBeats, pulseBeats }: PulseGrid,
 ): CueSection[] {
 	const { sections = [], sectionCues, sectionCueLeads, sectionLoops } = settings;
-	const meterBeats = meterBeatsForSong(place);
 	return sections.flatMap((section, index) => {
 		const startBeat = section.localStartBeat ?? (section.startSeconds * place.bpm) / 60;
-		const onGrid = quantizeSectionsToBarGrid([{ ...section, startBeat }], { meterBeats });
+		const onGrid = quantizeSectionsToBarGrid([{ ...section, startBeat }], { meterBeats: barBeats });
 		return onGrid.sections.map((placed) => ({
 			beat: place.contentStartBeat + Math.round(placed.startBeat / pulseBeats) * pulseBeats,
 			cueId: sectionOption(sectionCues, sections, index) ?? "",
