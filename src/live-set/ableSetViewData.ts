@@ -1,4 +1,5 @@
 import { isRecord } from "../core/isRecord.ts";
+import { applyEdits, replacementsOf } from "./textEdits.ts";
 
 const CACHE_KEYS = ["as-activeCueMeta", "as-activeCueMetaLastChanged"];
 const TITLE_KEY = "as-activeCueMetaName";
@@ -16,16 +17,19 @@ const ESCAPES = new Map([
  * (AbleSet makes it anew from the locators), and the title becomes this show's.
  */
 export function sanitizeAbleSetViewData(xml: string, setName = ""): { xml: string; changed: boolean } {
-	if (!xml.includes("as-activeCueMeta")) return { xml, changed: false };
 	const title = setName.trim().replace(/[&<>']/g, (character) => ESCAPES.get(character) ?? character);
-	const sanitized = xml.replace(/(?<=<ViewData\s(?:[^>'"]|"[^"]*")*Value=')[^']*/g, (json) =>
-		json.includes("as-activeCueMeta") ? withTitle(json, title) : json,
-	);
-	return { xml: sanitized, changed: sanitized !== xml };
+	const viewData = /(<ViewData\s(?:[^>'"]|"[^"]*")*Value=')([^']*)/g;
+	const edits = replacementsOf(
+		xml,
+		viewData,
+		([, opening = "", json = ""]) => opening + withTitle(json, title),
+	).filter(({ start, end, text }) => text !== xml.slice(start, end));
+	return { xml: applyEdits(xml, edits), changed: edits.length > 0 };
 }
 
-/** Text that is no JSON object stays as it is. */
+/** Text that is no JSON object, or holds nothing of AbleSet, stays as it is. */
 function withTitle(json: string, title: string): string {
+	if (!json.includes("as-activeCueMeta")) return json;
 	const viewData = parseRecord(json);
 	if (!viewData) return json;
 	const isClean = CACHE_KEYS.every((key) => !(key in viewData)) && (viewData[TITLE_KEY] ?? "") === title;
