@@ -1,8 +1,7 @@
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import { readAlsXml } from "../live-set/setFile.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../live-set/tagBlocks.ts";
-import { applicationRoot } from "../services/applicationRoot.ts";
+import { getBundledDefaultTemplateAssetPath } from "../templates/bundledDefaultTemplate.ts";
 import {
 	type AutomationEventType,
 	buildAutomationEnvelopeXml,
@@ -17,7 +16,7 @@ import {
 } from "./automationEnvelopes.ts";
 import { appendMainTrackAutomation, appendTrackAutomation } from "./automationWriter.ts";
 
-const set = readAlsXml(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"));
+const set = readAlsXml(getBundledDefaultTemplateAssetPath());
 
 function envelope(pointeeId: number | null, value = 1, eventType?: AutomationEventType): string {
 	let id = 500;

@@ -5,14 +5,14 @@ import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createIdAllocator } from "../../live-set/ids.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { countTag, findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
-import { applicationRoot } from "../../services/applicationRoot.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { resolveTrackBlock } from "../automationEnvelopes.ts";
 import { builtInDonors } from "../builtInDonors.ts";
 import { type AudioClip, audioClipFromDonor } from "./audioClipFromDonor.ts";
 import { writeAudioClipsToTrack } from "./audioClipWriter.ts";
 import type { AudioClipPlan } from "./audioClipXml.ts";
 
-const set = readAlsXml(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"));
+const set = readAlsXml(getBundledDefaultTemplateAssetPath());
 const newIds = () => createIdAllocator(set);
 
 const folder = temporaryFolder(afterAll);

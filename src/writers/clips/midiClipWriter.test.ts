@@ -1,15 +1,14 @@
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createIdAllocator } from "../../live-set/ids.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
-import { applicationRoot } from "../../services/applicationRoot.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { resolveTrackBlock } from "../automationEnvelopes.ts";
 import { builtInDonors } from "../builtInDonors.ts";
 import { writeMidiClipsToTrack } from "./midiClipWriter.ts";
 import { midiClipFromDonor, type PlannedMidiClip } from "./midiClipXml.ts";
 
-const set = readAlsXml(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"));
+const set = readAlsXml(getBundledDefaultTemplateAssetPath());
 const note = (pitch: number, time: number, changes = {}) => ({
 	pitch,
 	time,

@@ -16,8 +16,8 @@ import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { countTag, decodeXml } from "../../live-set/tagBlocks.ts";
-import { applicationRoot } from "../../services/applicationRoot.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { finalizeCueClick } from "./cueClickStep.ts";
 
 let projectPath: string;
@@ -26,7 +26,7 @@ beforeEach(() => {
 	projectPath = join(temporaryFolder(onTestFinished), "Rock & Pop");
 	mkdirSync(projectPath);
 	alsPath = join(projectPath, "Show.als");
-	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), alsPath);
+	copyFileSync(getBundledDefaultTemplateAssetPath(), alsPath);
 	writeFileSafely(resolveWritePath(projectPath, "gold-timeline.json"), JSON.stringify(placeSongs([{}, {}])));
 });
 

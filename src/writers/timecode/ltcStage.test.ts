@@ -9,7 +9,7 @@ import { createOpenSets } from "../../live-set/openSets.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { findTrackByName } from "../../live-set/tracks.ts";
 import type { SongToPlace } from "../../planning/setlistTimeline.ts";
-import { applicationRoot } from "../../services/applicationRoot.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { writeAudioClipsToTrack } from "../clips/audioClipWriter.ts";
 import { writeLtcToProjectAls } from "./ltcStage.ts";
 
@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 
 function beginSet(): void {
-	copyFileSync(join(applicationRoot, "assets/templates/default/GIG_LOOM_Default.als"), projectAlsPath);
+	copyFileSync(getBundledDefaultTemplateAssetPath(), projectAlsPath);
 }
 
 const sets = createOpenSets();
