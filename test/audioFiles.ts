@@ -85,6 +85,17 @@ export function acidChunk(tempo: {
 	return wavChunk("acid", body);
 }
 
+/** Noise in any sample format, the same every time; the length is a multiple of four. */
+export function noiseBytes(length: number): Buffer {
+	const bytes = Buffer.alloc(length);
+	let state = 1;
+	for (let index = 0; index < length; index += 4) {
+		state = (Math.imul(state, 1664525) + 1013904223) | 0;
+		bytes.writeInt32LE(state, index);
+	}
+	return bytes;
+}
+
 function chunk(id: string, size: Buffer, body: Uint8Array): Buffer {
 	return Buffer.concat([Buffer.from(id, "latin1"), size, body, Buffer.alloc(body.length % 2)]);
 }

@@ -2,6 +2,7 @@
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { errorMessage } from "../src/core/errorMessage.ts";
+import { fmtDuration } from "../src/page/helpers/durations.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { analyseSong, exportShow, importFolder, readFileNames } from "./show/show.ts";
 import { endProgress, showProgress } from "./show/terminal.ts";
@@ -95,7 +96,6 @@ async function analyseSongs(songs: readonly SetlistSong[]): Promise<string[]> {
 }
 
 function describeSong({ name, stems, bpm, key, timeSignature, durationSeconds }: SetlistSong): string {
-	const length = `${Math.floor(durationSeconds / 60)}:${String(Math.round(durationSeconds % 60)).padStart(2, "0")}`;
 	const tempo = bpm ? `${bpm} BPM` : "tempo unknown";
-	return [name, length, `${stems.length} stems`, tempo, timeSignature, key].join("  ");
+	return [name, fmtDuration(durationSeconds), `${stems.length} stems`, tempo, timeSignature, key].join("  ");
 }

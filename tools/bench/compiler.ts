@@ -7,6 +7,7 @@ import { packAlsXml, readAlsXml } from "../../src/live-set/setFile.ts";
 import { countTag } from "../../src/live-set/tagBlocks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../src/templates/bundledDefaultTemplate.ts";
 import { planShow } from "../../test/plannedShow.ts";
+import { bestMilliseconds } from "../bestTime.ts";
 
 const SONGS = 40;
 const SECTIONS = 10;
@@ -18,7 +19,6 @@ const STEMS = [
 	["lead_vocal", 1],
 ] as const;
 const STAGES = ["structure_clean", "locators", "audio_clips", "midi_clips", "automation"];
-const RUNS = 5;
 
 /** The plans of a show, with an empty file for every stem. */
 function makeShow(project: string, songCount: number) {
@@ -45,17 +45,7 @@ function makeShow(project: string, songCount: number) {
 	return planShow(songs);
 }
 
-/** The fastest run counts: everything slower is the machine's other work. */
-function fastest(work: () => void): number {
-	const runs = Array.from({ length: RUNS }, () => {
-		const start = performance.now();
-		work();
-		return performance.now() - start;
-	});
-	return Math.min(...runs);
-}
-
-function measureShow(songCount: number): number {
+async function measureShow(songCount: number): Promise<number> {
 	const project = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
 	try {
 		const projectAlsPath = join(project, "Show.als");
@@ -81,8 +71,8 @@ function measureShow(songCount: number): number {
 				if (report.failureCode) throw new Error(`${stage}: ${report.failureCode}`);
 			}
 		};
-		const allStages = fastest(compileShow);
-		const readAndPack = fastest(() => packAlsXml(readAlsXml(projectAlsPath)));
+		const allStages = await bestMilliseconds(compileShow);
+		const readAndPack = await bestMilliseconds(() => packAlsXml(readAlsXml(projectAlsPath)));
 		const xml = readAlsXml(projectAlsPath);
 		const clips = `${countTag(xml, "AudioClip")} audio clips, ${countTag(xml, "MidiClip")} section clips`;
 		const ratio = (allStages / readAndPack).toFixed(1);
@@ -96,6 +86,6 @@ function measureShow(songCount: number): number {
 	}
 }
 
-const oneShow = measureShow(SONGS);
-const twice = measureShow(SONGS * 2);
+const oneShow = await measureShow(SONGS);
+const twice = await measureShow(SONGS * 2);
 console.log(`Twice the clips take ${(twice / oneShow).toFixed(1)} times as long  goal: 2.2`);

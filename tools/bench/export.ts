@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
-import { wavFile } from "../../test/audioFiles.ts";
+import { noiseBytes, wavFile } from "../../test/audioFiles.ts";
 import { exportShow, importFolder } from "../show/show.ts";
 
 const SONGS = 20;
@@ -77,12 +77,7 @@ function median(values: readonly number[]): number {
 }
 
 function writeStems(): void {
-	const data = Buffer.alloc(SECONDS * 48000 * 2 * 3);
-	for (let index = 0, state = 1; index + 4 <= data.length; index += 4) {
-		state = (Math.imul(state, 1664525) + 1013904223) | 0;
-		data.writeInt32LE(state, index);
-	}
-	const stem = wavFile({ channels: 2, bitDepth: 24, data });
+	const stem = wavFile({ channels: 2, bitDepth: 24, data: noiseBytes(SECONDS * 48000 * 2 * 3) });
 	for (let song = 1; song <= SONGS; song += 1) {
 		const songFolder = join(stemsFolder, `${song} Title ${song}`);
 		mkdirSync(songFolder, { recursive: true });

@@ -4,31 +4,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadata, analyzeAudioMetadataBatch } from "../../src/import/audio/audioMetadata.ts";
-import { aiffFile, wavFile } from "../../test/audioFiles.ts";
-
-/** The time that `work` takes at best: what the machine does besides is no part of it. */
-async function bestMilliseconds(work: () => unknown): Promise<number> {
-	let best = Number.POSITIVE_INFINITY;
-	for (let run = 0; run < 5; run += 1) {
-		const start = performance.now();
-		await work();
-		best = Math.min(best, performance.now() - start);
-	}
-	return best;
-}
+import { aiffFile, noiseBytes, wavFile } from "../../test/audioFiles.ts";
+import { bestMilliseconds } from "../bestTime.ts";
 
 function report(what: string, milliseconds: number, comparison = ""): void {
 	console.log(`${what.padEnd(52)} ${milliseconds.toFixed(1).padStart(8)} ms  ${comparison}`);
-}
-
-function noise(length: number): Buffer {
-	const bytes = Buffer.alloc(length);
-	let state = 1;
-	for (let index = 0; index < length; index += 4) {
-		state = (Math.imul(state, 1664525) + 1013904223) | 0;
-		bytes.writeInt32LE(state, index);
-	}
-	return bytes;
 }
 
 const folder = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
@@ -40,7 +20,7 @@ try {
 }
 
 async function measureHeaders(): Promise<void> {
-	const data = noise(48000 * 2 * 3 * 10);
+	const data = noiseBytes(48000 * 2 * 3 * 10);
 	mkdirSync(join(folder, "headers"));
 	const paths = Array.from({ length: 500 }, (_, index) => {
 		const isWav = index % 2 === 0;
@@ -61,7 +41,7 @@ async function measureScans(): Promise<void> {
 	const paths: string[] = [];
 	for (const bitDepth of [16, 24, 32]) {
 		const path = join(folder, `${bitDepth} bits.wav`);
-		const second = noise(48000 * 2 * (bitDepth / 8));
+		const second = noiseBytes(48000 * 2 * (bitDepth / 8));
 		writeFileSync(path, wavFile({ channels: 2, bitDepth, declaredDataBytes: second.length * seconds }));
 		for (let written = 0; written < seconds; written += 1) appendFileSync(path, second);
 		paths.push(path);

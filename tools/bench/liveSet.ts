@@ -2,6 +2,7 @@ import { findMaxIdInUse } from "../../src/live-set/ids.ts";
 import { appendToElement, findTagBlock } from "../../src/live-set/tagBlocks.ts";
 import { applyEdits } from "../../src/live-set/textEdits.ts";
 import { collectTopLevelTracks } from "../../src/live-set/tracks.ts";
+import { bestMilliseconds } from "../bestTime.ts";
 
 const TRACKS = 60;
 const SET_BYTES = 50e6;
@@ -27,16 +28,6 @@ function makeSet(): string {
 	return `<Ableton>\n\t<LiveSet>\n\t\t<Tracks>${tracks.join("")}\n\t\t</Tracks>\n\t</LiveSet>\n</Ableton>`;
 }
 
-/** The best of some runs, in milliseconds. */
-function measure(work: () => unknown): number {
-	const runs = Array.from({ length: 7 }, () => {
-		const start = performance.now();
-		work();
-		return performance.now() - start;
-	});
-	return Math.min(...runs);
-}
-
 const set = makeSet();
 const newClips = Array.from({ length: BLOCKS }, (_, index) => clip(index));
 
@@ -49,8 +40,10 @@ function spliceBlocks(): string {
 	return applyEdits(set, edits);
 }
 
-const onePass = measure(() => set.indexOf("</Ableton>"));
-const oneCopy = measure(() => [set.slice(0, set.length / 2), set.slice(set.length / 2)].join(""));
+const onePass = await bestMilliseconds(() => set.indexOf("</Ableton>"));
+const oneCopy = await bestMilliseconds(() =>
+	[set.slice(0, set.length / 2), set.slice(set.length / 2)].join(""),
+);
 console.log(`${(set.length / 1e6).toFixed(0)} MB: one indexOf pass ${onePass.toFixed(1)} ms`);
 console.log(`for comparison, a bare copy of the text: ${(oneCopy / onePass).toFixed(1)} passes`);
 for (const [name, work] of [
@@ -58,6 +51,6 @@ for (const [name, work] of [
 	["find the highest id", () => findMaxIdInUse(set)],
 	[`splice ${BLOCKS} blocks into ${TRACKS} tracks, one copy included`, spliceBlocks],
 ] as const) {
-	const time = measure(work);
+	const time = await bestMilliseconds(work);
 	console.log(`${name}: ${time.toFixed(1)} ms, ${(time / onePass).toFixed(1)} passes`);
 }
