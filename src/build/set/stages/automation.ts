@@ -1,3 +1,4 @@
+import { emptyAutomationPlan } from "../../../compiler/automation/automationPlan.ts";
 import type { CompileReport } from "../../../compiler/compileReport.ts";
 import { checkMembers } from "../acceptanceMatrix.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
@@ -7,7 +8,7 @@ export function buildAutomation(build: StagedBuild): StageOutcome {
 	const { report } = compileStage("automation", build);
 	return {
 		files: {
-			"automation-plan.json": report.automationPlan,
+			"automation-plan.json": report.automationPlan ?? emptyAutomationPlan,
 			"automation-write-report.json": report,
 			"automation-source-validation.json": report.automationSourceValidation,
 			"automation-schema-validation.json": report.automationSchemaValidation,
