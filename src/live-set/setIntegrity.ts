@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from "node:fs";
 import { errorMessage } from "../core/errorMessage.ts";
 import { sha256 } from "../services/digest.ts";
-import { unpackAlsXml } from "./setFile.ts";
+import { createOpenSets, type OpenSets, type SetText } from "./openSets.ts";
 import { countTag, decodeXml } from "./tagBlocks.ts";
-import { collectTopLevelTracks, type TrackType } from "./tracks.ts";
+import type { TrackType } from "./tracks.ts";
 
 /** The playback profile whose layout the reference set has. */
 export const GOLD_PROFILE = "TIRMO_QX_PRE08_GOLD";
@@ -59,10 +59,12 @@ export function inspectFinalAlsIntegrity({
 	finalAlsPath = null,
 	defaultAlsPath = null,
 	profile = GOLD_PROFILE,
+	sets = createOpenSets(),
 }: {
 	finalAlsPath?: string | null;
 	defaultAlsPath?: string | null;
 	profile?: string;
+	sets?: OpenSets;
 }): FinalAlsIntegrity {
 	const integrity: FinalAlsIntegrity = {
 		finalAlsPath,
@@ -86,14 +88,13 @@ export function inspectFinalAlsIntegrity({
 	};
 	if (!finalAlsPath || !existsSync(finalAlsPath)) return { ...integrity, error: "final_als_missing" };
 	try {
-		const data = readFileSync(finalAlsPath);
-		const xml = unpackAlsXml(data);
-		integrity.finalFileHash = sha256(data);
+		const set = sets.read(finalAlsPath);
+		integrity.finalFileHash = sha256(readFileSync(finalAlsPath));
 		if (defaultAlsPath && existsSync(defaultAlsPath)) {
 			integrity.defaultHash = sha256(readFileSync(defaultAlsPath));
 			integrity.finalFileEqualsDefault = integrity.defaultHash === integrity.finalFileHash;
 		}
-		inspectTracks(integrity, xml);
+		inspectTracks(integrity, set);
 		integrity.ok =
 			!integrity.finalFileEqualsDefault && (profile !== GOLD_PROFILE || hasGoldLayout(integrity));
 	} catch (error) {
@@ -103,8 +104,7 @@ export function inspectFinalAlsIntegrity({
 }
 
 /** Looks at the tracks' own names: a stem may be called "Song 4-Audio.wav". */
-function inspectTracks(integrity: FinalAlsIntegrity, xml: string): void {
-	const tracks = collectTopLevelTracks(xml);
+function inspectTracks(integrity: FinalAlsIntegrity, { xml, tracks }: SetText): void {
 	const count = (type: TrackType) => tracks.filter((track) => track.type === type).length;
 	integrity.groupTrackCount = count("GroupTrack");
 	integrity.audioTrackCount = count("AudioTrack");

@@ -4,6 +4,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { buildProofDir, resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
+import { createOpenSets, type OpenSets } from "../../live-set/openSets.ts";
 import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
@@ -28,16 +29,19 @@ const PROOF_REPORTS = [
 /** Completes the records of an export when nothing changes its set any more. */
 export function recordFinalSet({ projectPath, targetAlsPath, buildStatus }: ProjectArtifactsResult): void {
 	if (!projectPath) return;
+	// Newly opened: what counts is the file, not the text that was meant for it.
+	const sets = createOpenSets();
 	const finalAlsIntegrity = inspectFinalAlsIntegrity({
 		finalAlsPath: targetAlsPath,
 		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
+		sets,
 	});
 	fileRecord(projectPath, "final-als-integrity.json", finalAlsIntegrity);
 	addToRecord(projectPath, "als-write-report.json", { finalAlsIntegrity });
 	if (buildStatus !== "generated_with_real_als" || !targetAlsPath) return;
 	const set = getFileIdentity(targetAlsPath);
 	for (const fileName of REPORTS_WITH_SET) addToRecord(projectPath, fileName, set);
-	writeProof(projectPath, set);
+	writeProof(projectPath, set, sets);
 }
 
 function addToRecord(projectPath: string, fileName: string, members: object): void {
@@ -45,13 +49,17 @@ function addToRecord(projectPath: string, fileName: string, members: object): vo
 }
 
 /** Keeps the set as the export made it, with its reports: support can tell later what was changed in Live. */
-function writeProof(projectPath: string, { finalAlsPath, finalAlsSha256 }: FileIdentity): void {
+function writeProof(
+	projectPath: string,
+	{ finalAlsPath, finalAlsSha256 }: FileIdentity,
+	sets: OpenSets,
+): void {
 	const folder = buildProofDir(projectPath);
 	const copy = join(folder, "final.als");
 	try {
 		mkdirSync(folder, { recursive: true });
 		copyFileSync(finalAlsPath, copy, constants.COPYFILE_FICLONE);
-		const scan = scanForbiddenDevicesInAls(copy);
+		const scan = scanForbiddenDevicesInAls(finalAlsPath, sets);
 		const copiedProofAlsSha256 = getFileIdentity(copy).finalAlsSha256;
 		writeJson(join(folder, "final-structure-scan.txt"), scan);
 		writeJson(join(folder, "artifact-consistency-report.json"), {

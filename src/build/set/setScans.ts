@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from "node:fs";
 import { collectForbiddenDeviceUsage, FORBIDDEN_DEVICE_TAGS } from "../../compiler/structure.ts";
-import { readAlsXml } from "../../live-set/setFile.ts";
-import { collectTopLevelTracks, type TrackEntry } from "../../live-set/tracks.ts";
+import type { OpenSets } from "../../live-set/openSets.ts";
+import type { TrackEntry } from "../../live-set/tracks.ts";
 import { sha256 } from "../../services/digest.ts";
 
 /** By which support tells whether a report and a set belong together. */
@@ -38,9 +38,9 @@ export function getReferenceIdentity(path: string | null): ReferenceIdentity {
 const INSTRUMENT_TAGS = ["DrumGroupDevice", "InstrumentGroupDevice", "OriginalSimpler", "MultiSampler"];
 const SCANNED_TAGS = FORBIDDEN_DEVICE_TAGS.filter((tag) => !INSTRUMENT_TAGS.includes(tag));
 
-/** Reads a written set back from the disk and looks for devices that a show must not depend on. */
-export function scanForbiddenDevicesInAls(path: string) {
-	const tracks = readTracks(path);
+/** Looks in a written set for devices that a show must not depend on. */
+export function scanForbiddenDevicesInAls(path: string, sets: OpenSets) {
+	const tracks = readTracks(path, sets);
 	const { remainingDeviceCount, remainingDeviceTags, tracksWithRemainingDevices } =
 		collectForbiddenDeviceUsage(tracks ?? [], SCANNED_TAGS);
 	return {
@@ -56,9 +56,9 @@ export function scanForbiddenDevicesInAls(path: string) {
 	};
 }
 
-function readTracks(path: string): TrackEntry[] | null {
+function readTracks(path: string, sets: OpenSets): readonly TrackEntry[] | null {
 	try {
-		return collectTopLevelTracks(readAlsXml(path));
+		return sets.read(path).tracks;
 	} catch {
 		return null;
 	}

@@ -37,9 +37,9 @@ export function buildStructure(build: StagedBuild): StageOutcome {
 }
 
 function describeStructure(report: CompileReport, build: StagedBuild) {
-	const { workingAlsPath, projectAlsPath, referenceAlsPath, defaultAlsPath } = build;
-	const integrity = inspectFinalAlsIntegrity({ finalAlsPath: workingAlsPath, defaultAlsPath });
-	const devices = scanForbiddenDevicesInAls(workingAlsPath);
+	const { workingAlsPath, projectAlsPath, referenceAlsPath, defaultAlsPath, sets } = build;
+	const integrity = inspectFinalAlsIntegrity({ finalAlsPath: workingAlsPath, defaultAlsPath, sets });
+	const devices = scanForbiddenDevicesInAls(workingAlsPath, sets);
 	return {
 		stage: "structure_clean",
 		requestedBuildMode: BUILD_MODE,
