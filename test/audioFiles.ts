@@ -62,7 +62,7 @@ export function wavChunk(id: string, body: Uint8Array, declaredSize = body.lengt
 	return chunk(id, size, body);
 }
 
-export function aiffChunk(id: string, body: Uint8Array, declaredSize = body.length): Buffer {
+function aiffChunk(id: string, body: Uint8Array, declaredSize = body.length): Buffer {
 	const size = Buffer.alloc(4);
 	size.writeUInt32BE(declaredSize);
 	return chunk(id, size, body);
