@@ -62,13 +62,12 @@ export function finishStage(xml: string, report: CompileReport, places: SetPlace
 
 /** Would Live read the new clips and locators, and show them? */
 function checkArrangement(set: SetText, report: CompileReport): Partial<CompileReport> {
-	const refuse = (failureCode: CompileFailure) => ({ failureCode, validationStatus: "failed" as const });
 	const numbers = collectGeneratedXmlValidationIssues(set.xml);
 	if (numbers.invalidScaleInformationNameCount > 0) {
-		return { ...numbers, ...refuse("failed_generated_als_scale_information_invalid") };
+		return { ...numbers, ...fail("failed_generated_als_scale_information_invalid") };
 	}
 	if (numbers.invalidNumericNodeCount > 0) {
-		return { ...numbers, ...refuse("failed_generated_als_numeric_node_invalid") };
+		return { ...numbers, ...fail("failed_generated_als_numeric_node_invalid") };
 	}
 
 	const placement = collectVisibleArrangementPlacement(
@@ -89,7 +88,7 @@ function checkArrangement(set: SetText, report: CompileReport): Partial<CompileR
 
 	const graph = validateGeneratedAudioClipObjectGraph(set.tracks, report.clipFileRefs);
 	if (!graph.generatedAudioClipObjectGraphValid) {
-		return { ...numbers, ...graph, ...refuse("failed_generated_audio_clip_object_graph_invalid") };
+		return { ...numbers, ...graph, ...fail("failed_generated_audio_clip_object_graph_invalid") };
 	}
 	const clipCounts = new Map(Object.entries(report.transplantedClipTargetTrackCountsByPath));
 	return {
@@ -153,10 +152,13 @@ function compareFiles({ projectAlsPath, referenceAlsPath, defaultAlsPath }: SetP
 	};
 }
 
+function fail(failureCode: CompileFailure) {
+	return { failureCode, validationStatus: "failed" as const };
+}
+
 /** What makes a written set useless. It stays on the disk, for the next build or for a look at it. */
 function findFailure(report: CompileReport): Partial<CompileReport> {
 	const { stage, writtenAudioClipCount, insertedLocatorCount, remainingDeviceCount, blockers = [] } = report;
-	const fail = (failureCode: CompileFailure) => ({ failureCode, validationStatus: "failed" as const });
 	if (stage === "audio_clips" && writtenAudioClipCount > 0) {
 		if (report.remainingAudioClipCount === 0) return fail("failed_audio_clip_not_persisted");
 		if (report.visibleArrangementAudioClipCount !== writtenAudioClipCount) {

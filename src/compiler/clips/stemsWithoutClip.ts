@@ -2,7 +2,7 @@ import type { FailedAudioClip, SkippedAudioClip, StemWithoutClip } from "../repo
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
 import type { ClipPlans } from "./clipPlans.ts";
 
-const NO_TRACK = "weil das Template keine Spur für ihn hat. Ein anderes Template wählen.";
+export const NO_TRACK = "weil das Template keine Spur für ihn hat. Ein anderes Template wählen.";
 
 /** What to tell the user. Planning has warned already of the stems that it left out itself. */
 const EXPLANATIONS: Record<FailedAudioClip["reason"] | SkippedAudioClip["reason"] | "not_planned", string> = {

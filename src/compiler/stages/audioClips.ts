@@ -9,7 +9,7 @@ import { type ClipPlans, findMissingPlans, hasClipPlans } from "../clips/clipPla
 import { buildSafePlannedAudioClipsFromInputs, type PlannedAudioClip } from "../clips/plannedAudioClips.ts";
 import type { CompileReport } from "../compileReport.ts";
 import type { CompileOptions, StageInput, StageResult } from "../compileStage.ts";
-import { detectFakeTimeline } from "../fakeTimeline.ts";
+import { refuseFakeTimeline } from "../fakeTimeline.ts";
 import { inspectReferenceVisiblePlacement } from "../referencePlacement.ts";
 import { findGateFailures } from "../stageGate.ts";
 
@@ -25,10 +25,8 @@ export function compileAudioClips(input: StageInput): StageResult {
 		"reference-visible-placement-report.json": inspectReferenceVisiblePlacement(reference),
 		"audio-clip-template-source.xml": donor.clipXml,
 	};
-	const fakeTimeline = detectFakeTimeline(plans.timeline);
-	if (fakeTimeline.fake127TimelineDetected || fakeTimeline.fake128SpacingDetected) {
-		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline, sideFiles };
-	}
+	const refusal = refuseFakeTimeline(plans.timeline);
+	if (refusal) return { ...refusal, sideFiles };
 
 	const planned = choosePlannedClips(options, plans);
 	const allocId = createIdAllocator(set.xml);

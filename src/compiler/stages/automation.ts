@@ -14,7 +14,7 @@ import { planMeterAutomation } from "../automation/meterAutomation.ts";
 import { buildStemFaderMutePlan } from "../automation/stemFaderMutePlan.ts";
 import { tempoEvents } from "../automation/tempoAutomation.ts";
 import type { StageInput, StageResult } from "../compileStage.ts";
-import { detectFakeTimeline } from "../fakeTimeline.ts";
+import { refuseFakeTimeline } from "../fakeTimeline.ts";
 import { type AutomationReport, noAutomation } from "../report/automationReport.ts";
 import { findGateFailures } from "../stageGate.ts";
 
@@ -25,10 +25,8 @@ export function compileAutomation(input: StageInput): StageResult {
 	if (!timeline || !songDeepAnalysis || !locatorPlan || !meterPlan || !tempoPlan) {
 		return { failureCode: "failed_automation_stage_prerequisites" };
 	}
-	const fakeTimeline = detectFakeTimeline(timeline);
-	if (fakeTimeline.fake127TimelineDetected || fakeTimeline.fake128SpacingDetected) {
-		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline };
-	}
+	const refusal = refuseFakeTimeline(timeline);
+	if (refusal) return refusal;
 	if (findGateFailures("automation", input).length > 0) {
 		return { failureCode: "failed_automation_stage_prerequisites", report: { manualVerifyRequired: true } };
 	}

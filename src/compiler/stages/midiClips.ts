@@ -6,7 +6,7 @@ import { describeMidiClipWork } from "../clips/midiClipFindings.ts";
 import { placeMidiClips } from "../clips/midiClipPlacement.ts";
 import { buildMidiControlPlan } from "../clips/sectionControlPlan.ts";
 import type { StageInput, StageResult } from "../compileStage.ts";
-import { detectFakeTimeline } from "../fakeTimeline.ts";
+import { refuseFakeTimeline } from "../fakeTimeline.ts";
 import { findGateFailures } from "../stageGate.ts";
 
 /** Shows the sections of every song as clips that AbleSet can read. */
@@ -16,10 +16,8 @@ export function compileMidiClips(input: StageInput): StageResult {
 		return { failureCode: "failed_midi_stage_prerequisites", report: { manualVerifyRequired: true } };
 	}
 	const { set, reference, plans, options } = input;
-	const fakeTimeline = detectFakeTimeline(plans.timeline);
-	if (fakeTimeline.fake127TimelineDetected || fakeTimeline.fake128SpacingDetected) {
-		return { failureCode: "failed_low_confidence_timeline", report: fakeTimeline };
-	}
+	const refusal = refuseFakeTimeline(plans.timeline);
+	if (refusal) return refusal;
 
 	const donor = extractMidiClipDonor(reference.tracks);
 	const plan = options.midiControlPlan ?? buildMidiControlPlan({ ...plans, options });

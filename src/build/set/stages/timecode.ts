@@ -1,10 +1,10 @@
+import { NO_TRACK } from "../../../compiler/clips/stemsWithoutClip.ts";
 import { nowIso } from "../../../core/ids.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { CANONICAL_FRAME_RATE } from "../../../writers/timecode/canonicalSlotPlan.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../../writers/timecode/ltcStage.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
-const NO_TRACK = "weil das Template keine Spur für ihn hat. Ein anderes Template wählen.";
 const EXPLANATIONS = new Map([
 	["ltc_audio_track_not_found", NO_TRACK],
 	["ltc_events_container_missing", NO_TRACK],
