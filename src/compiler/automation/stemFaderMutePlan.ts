@@ -38,8 +38,8 @@ interface LaneState {
 	muted: boolean;
 }
 
-/** The ends of a fader of Live; the lower one is silence. */
-const LIVE_VOLUME_MIN = 0.0003162277571;
+/** The ends of a fader or send of Live; the lower one is silence. */
+export const LIVE_VOLUME_MIN = 0.0003162277571;
 export const LIVE_VOLUME_MAX = 1.99526238;
 
 export function dbToLinearGain(levelDb: number): number {

@@ -9,6 +9,7 @@ import {
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, readTrackGroupId } from "../../live-set/tracks.ts";
 import { resetClipTimeSignatures } from "../automation/automationCleanup.ts";
+import { LIVE_VOLUME_MIN } from "../automation/stemFaderMutePlan.ts";
 import type { CompileOptions, EditedSet } from "../compileStage.ts";
 import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structure.ts";
 
@@ -22,9 +23,6 @@ const PLAIN_ROUTINGS = new Map([
 	["MidiInputRouting", "MidiIn/External.All/-1"],
 	["MidiOutputRouting", "MidiOut/None"],
 ]);
-
-/** The lowest level of a send. */
-const SILENCE = 0.0003162277571;
 
 const CLEANING: readonly Removal[] = [removeDevices, removeEnvelopes, removeSoundcheck, removeTiming];
 
@@ -112,7 +110,7 @@ function resetRouting(xml: string): EditedSet {
 			}
 		}
 		for (const send of findTagBlocks(track, "TrackSendHolder")) {
-			sends.push(replaceBlock(send, offset, writeAttrValue(send.content, "Manual", SILENCE)));
+			sends.push(replaceBlock(send, offset, writeAttrValue(send.content, "Manual", LIVE_VOLUME_MIN)));
 		}
 	}
 	const resetRoutingCount = devices.removed + routings.length;
