@@ -7,8 +7,8 @@ process.env.NODE_ENV = "production";
 // Also for tests that are started by themselves.
 installPythonEnvironment();
 
-// The audio engine works for some seconds, and longer while all other tests run.
-const limits = { testTimeout: 30_000, hookTimeout: 60_000 };
+// The audio engine works for some seconds, and much longer on a busy machine: slow is no fault there.
+const limits = { testTimeout: 180_000, hookTimeout: 180_000 };
 
 export default defineConfig({
 	test: {

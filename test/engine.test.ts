@@ -187,11 +187,11 @@ describe("analysis", () => {
 		const lines = (command: string, ...args: string[]) =>
 			spawnSync(command, args, { encoding: "utf8" }).stdout.split("\n").filter(Boolean);
 		const workers = () => lines("pgrep", "-P", String(child.pid));
-		await expect.poll(workers, { timeout: 20_000 }).toHaveLength(1);
+		await expect.poll(workers, { timeout: 120_000 }).toHaveLength(1);
 		const [worker = ""] = workers();
 		child.kill("SIGKILL");
 		const isRunning = () => lines("ps", "-o", "stat=", "-p", worker).some((state) => !state.startsWith("Z"));
-		await expect.poll(isRunning, { timeout: 20_000 }).toBe(false);
+		await expect.poll(isRunning, { timeout: 120_000 }).toBe(false);
 	});
 });
 

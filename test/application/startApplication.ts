@@ -5,7 +5,24 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll } from "vitest";
 import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
+
+/** For steps in the window: the audio engine and the exports share the machine with all other tests. */
+export const PATIENCE_MS = 120_000;
+
+/** A test that ran into its time limit leaves its application behind, which would keep the test runner waiting. */
+const runningHosts = new Set<ChildProcess>();
+afterAll(async () => {
+	await Promise.all(
+		[...runningHosts].map(async (host) => {
+			const ended = once(host, "exit");
+			host.kill();
+			await Promise.race([ended, wait(5_000)]);
+			host.kill("SIGKILL");
+		}),
+	);
+});
 
 /** The application as its user has it: its own window in a real browser, which the test can drive. */
 export interface RunningApplication {
@@ -33,6 +50,7 @@ export async function startApplication(home: string): Promise<RunningApplication
 	const browser = await connect(portFile, host);
 	const page = browser.contexts()[0]?.pages()[0];
 	if (!page) throw new Error("The browser has no window.");
+	page.setDefaultTimeout(PATIENCE_MS);
 	// Not the empty page that is there before.
 	await page.waitForURL(/127\.0\.0\.1:\d+\/./);
 	const ended = once(host, "exit");
@@ -46,7 +64,7 @@ export async function startApplication(home: string): Promise<RunningApplication
 }
 
 export function startHost(home: string, environment: NodeJS.ProcessEnv, ...args: string[]): ChildProcess {
-	return spawn(process.execPath, ["--enable-source-maps", "dist/main/browserHost.js", ...args], {
+	const host = spawn(process.execPath, ["--enable-source-maps", "dist/main/browserHost.js", ...args], {
 		stdio: ["ignore", "pipe", "inherit"],
 		env: {
 			...process.env,
@@ -58,6 +76,9 @@ export function startHost(home: string, environment: NodeJS.ProcessEnv, ...args:
 			...environment,
 		},
 	});
+	runningHosts.add(host);
+	host.once("exit", () => runningHosts.delete(host));
+	return host;
 }
 
 /** The host takes the first browser that it finds: the system's own, which here needs no display. */

@@ -7,10 +7,7 @@ import english from "../../src/page/texts/english.json";
 import german from "../../src/page/texts/german.json";
 import { chord, type Pattern, play, rockBeat, Tape } from "../makeAudio.ts";
 import { findMissingSamples, readShow } from "../readShow.ts";
-import { createHome, dropOnSetlist, removeHome, startApplication } from "./startApplication.ts";
-
-/** The audio engine shares the machine with all other tests. */
-const PATIENCE_MS = 120_000;
+import { createHome, dropOnSetlist, PATIENCE_MS, removeHome, startApplication } from "./startApplication.ts";
 
 function createMusiciansHome({ onTestFinished }: TestContext): string {
 	const home = createHome();
@@ -33,7 +30,6 @@ async function openGigLoom({ onTestFinished }: TestContext, home: string, langua
 	writeFileSync(join(userData, "gigloom-language.json"), JSON.stringify({ language }));
 	const { page, close } = await startApplication(home);
 	onTestFinished(close);
-	page.setDefaultTimeout(PATIENCE_MS);
 
 	const press = (text: keyof typeof texts) => page.getByRole("button", { name: texts[text] }).click();
 
