@@ -10,8 +10,8 @@ import {
 import type { SongTab } from "./song/songVocabulary.ts";
 
 /**
- * Everything that the page shows. Views read it, commands change it: through `update`, or in place with
- * `emit` afterwards.
+ * Everything that the page shows. Views read it, commands change it: a song through `mutateSong`, all else
+ * through `update`.
  */
 export interface PageState {
 	phase: SetlistPhase;

@@ -18,8 +18,8 @@ function startRenaming(): void {
 
 function nameField(name: string, rename: (name: string) => void): TemplateResult {
 	const leave = ({ currentTarget }: Event) => {
-		state.isRenaming = false;
 		rename((currentTarget instanceof HTMLInputElement && currentTarget.value.trim()) || name);
+		update({ isRenaming: false });
 	};
 	return html`
 		<input

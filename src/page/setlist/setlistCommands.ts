@@ -1,6 +1,7 @@
 import { clamp } from "../../core/clamp.ts";
-import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
+import { mutateSong } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
 
 /** Choosing the chosen song again leads back to the project. */
@@ -51,8 +52,12 @@ export function addEmptySlot(): void {
 
 /** Every tempo and key is entered by hand. */
 export function chooseManual(): void {
-	for (const song of state.songs)
-		Object.assign(song, { bpm: null, key: "unknown" } satisfies Partial<SetlistSong>);
+	for (const { id } of state.songs) {
+		mutateSong(id, (song) => {
+			song.bpm = null;
+			song.key = "unknown";
+		});
+	}
 	update({ analysisMode: "manual", phase: "ready" });
 	ensureRoutingConfig();
 }

@@ -2,11 +2,17 @@ import type { AudioEngineFileResult, AudioOut } from "../../analysis/engine/engi
 import { errorMessage } from "../../core/errorMessage.ts";
 import { applySongAnalysis } from "../../planning/setlist/analysedSong.ts";
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
-import { type AnalysisScope, songsToAnalyse, stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
+import {
+	type AnalysisScope,
+	songHasAnalyzableStems,
+	songsToAnalyse,
+	stemsToAnalyse,
+} from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
 import { hideNotice, reportAnalysisError, showNotice } from "../notices.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
+import { mutateSong } from "../song/songCommands.ts";
 import { type AnalysisErrorReport, state, update } from "../store.ts";
 import { t, tExact } from "../texts/texts.ts";
 
@@ -28,13 +34,20 @@ export async function chooseAnalyse(deep = false, scope: AnalysisScope = {}): Pr
 			showProgress(index, songs);
 			const stems = stemsToAnalyse(song);
 			const results = await measureStems(song, stems, deep);
-			applySongAnalysis(song, stems, results, { tempoFusion: state.appSettings?.tempoFusion });
+			const { tempoFusion } = state.appSettings ?? {};
+			mutateSong(song.id, (song) => applySongAnalysis(song, stems, results, { tempoFusion }));
 		}
 	} finally {
 		clearInterval(ticker);
 		update({ analysisMode: "auto", phase: "ready" });
 		ensureRoutingConfig();
 	}
+}
+
+/** Runs the analysis for this song alone. */
+export function reanalyzeSong(song: SetlistSong): void {
+	if (songHasAnalyzableStems(song)) chooseAnalyse(false, { songIds: [song.id] });
+	else showNotice("info", t("analysis.nothingNew.title"), t("reanalyze.noStems"));
 }
 
 function showProgress(current: number, songs: readonly SetlistSong[]): void {

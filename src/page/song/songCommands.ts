@@ -9,13 +9,10 @@ import {
 	type SetlistStem,
 	setSongKey,
 } from "../../planning/setlist/setlistSong.ts";
-import { songHasAnalyzableStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
+import { songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredWhole } from "../helpers/numbers.ts";
-import { showNotice } from "../notices.ts";
-import { chooseAnalyse } from "../setlist/songAnalysis.ts";
 import { emit, state, update } from "../store.ts";
-import { t } from "../texts/texts.ts";
 import type { SongTab } from "./songVocabulary.ts";
 
 export function activeSong(): SetlistSong | null {
@@ -26,6 +23,7 @@ export function mutateActiveSong(change: (song: SetlistSong) => void): void {
 	mutateSong(state.activeSongId, change);
 }
 
+/** The one way to change a song: the page is drawn again and the change is saved. */
 export function mutateSong(songId: string | null, change: (song: SetlistSong) => void): void {
 	const song = state.songs.find(({ id }) => id === songId);
 	if (!song) return;
@@ -41,15 +39,10 @@ export function closeDetail(): void {
 	update({ activeSongId: null });
 }
 
-/** Runs the analysis for this song alone. */
-export function reanalyzeSong(song: SetlistSong): void {
-	if (songHasAnalyzableStems(song)) chooseAnalyse(false, { songIds: [song.id] });
-	else showNotice("info", t("analysis.nothingNew.title"), t("reanalyze.noStems"));
-}
-
-export function renameSong(song: SetlistSong, name: string): void {
-	song.name = name;
-	emit();
+export function renameSong({ id }: SetlistSong, name: string): void {
+	mutateSong(id, (song) => {
+		song.name = name;
+	});
 }
 
 /** An empty entry leaves the song without a tempo. */

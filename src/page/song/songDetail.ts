@@ -5,11 +5,12 @@ import { songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts
 import { blankPage, icon } from "../helpers/controls.ts";
 import { fmtDuration, twoDigits } from "../helpers/durations.ts";
 import { renamableTitle } from "../helpers/renamableTitle.ts";
+import { reanalyzeSong } from "../setlist/songAnalysis.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { tabKey } from "./key.ts";
 import { tabPlacement } from "./placement.ts";
-import { closeDetail, reanalyzeSong, renameSong, setActiveTab } from "./songCommands.ts";
+import { closeDetail, renameSong, setActiveTab } from "./songCommands.ts";
 import { songKeyText } from "./songTexts.ts";
 import { type SongTab, TABS } from "./songVocabulary.ts";
 import { tabStems } from "./stems.ts";
