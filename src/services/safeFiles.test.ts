@@ -1,8 +1,11 @@
-import { chmodSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { chmodSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { pretendSystem } from "../../test/pretendSystem.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { writeFileSafely } from "./safeFiles.ts";
+
+vi.mock("node:fs", { spy: true });
 
 let folder: string;
 beforeEach(() => {
@@ -23,4 +26,33 @@ test("a write that fails throws and leaves nothing behind", () => {
 	mkdirSync(join(folder, "taken", "inner"), { recursive: true });
 	expect(() => writeFileSafely(join(folder, "taken"), "text")).toThrow();
 	expect(readdirSync(folder)).toEqual(["taken"]);
+});
+
+test("waits on Windows for a virus scanner that holds the old file, and for nothing else", () => {
+	const path = join(folder, "show.als");
+	writeFileSafely(path, "old");
+	const refuse = (code: string) =>
+		vi.mocked(renameSync).mockImplementationOnce(() => {
+			throw new Error(`${code}: refused, rename`);
+		});
+	refuse("EPERM");
+	expect(() => writeFileSafely(path, "new")).toThrow("EPERM");
+	pretendSystem("win32", onTestFinished);
+	refuse("ENOSPC");
+	expect(() => writeFileSafely(path, "new")).toThrow("ENOSPC");
+	expect(readFileSync(path, "utf8")).toBe("old");
+	for (const code of ["EPERM", "EACCES", "EBUSY"]) refuse(code);
+	writeFileSafely(path, "new");
+	expect(readFileSync(path, "utf8")).toBe("new");
+	expect(readdirSync(folder)).toEqual(["show.als"]);
+});
+
+test("a drive that keeps no permissions takes files all the same", () => {
+	const path = join(folder, "show.json");
+	writeFileSafely(path, "first");
+	vi.mocked(chmodSync).mockImplementationOnce(() => {
+		throw new Error("EPERM: operation not permitted, chmod");
+	});
+	writeFileSafely(path, "second");
+	expect(readFileSync(path, "utf8")).toBe("second");
 });

@@ -11,6 +11,10 @@ import {
 	writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
+
+const PATIENCE_MS = 5000;
+const PAUSE_MS = 50;
 
 /**
  * The one way to write a file that matters: whatever happens meanwhile, the path holds either the whole
@@ -22,12 +26,43 @@ export function writeFileSafely(path: string, data: string | Uint8Array | Iterab
 	const temporary = join(folder, `.${randomUUID()}.tmp`);
 	try {
 		writeBlocks(temporary, typeof data === "string" || data instanceof Uint8Array ? [data] : data);
-		const replaced = statSync(path, { throwIfNoEntry: false });
-		if (replaced) chmodSync(temporary, replaced.mode);
-		renameSync(temporary, path);
+		keepMode(path, temporary);
+		renameSafely(temporary, path);
 	} catch (error) {
 		rmSync(temporary, { force: true });
 		throw error;
+	}
+}
+
+/**
+ * The one way to put a file that matters in its place: on Windows, where others can hold a file for a
+ * moment, it waits for them. Throws when they hold it for long, and at once for every other reason.
+ */
+export function renameSafely(from: string, to: string): void {
+	const giveUpAt = Date.now() + PATIENCE_MS;
+	while (true) {
+		try {
+			renameSync(from, to);
+			return;
+		} catch (error) {
+			if (!isHeldOpen(error) || Date.now() > giveUpAt) throw error;
+		}
+		Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
+	}
+}
+
+/** What Windows says while a virus scanner, the search index or OneDrive reads one of the two files. */
+function isHeldOpen(error: unknown): boolean {
+	return process.platform === "win32" && /^(EPERM|EACCES|EBUSY):/.test(errorMessage(error));
+}
+
+function keepMode(replaced: string, replacement: string): void {
+	const mode = statSync(replaced, { throwIfNoEntry: false })?.mode;
+	if (mode === undefined) return;
+	try {
+		chmodSync(replacement, mode);
+	} catch {
+		// Some network drives and sticks keep no permissions.
 	}
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import {
 	type AppSettings,
@@ -13,7 +13,7 @@ import { errorMessage } from "../core/errorMessage.ts";
 import { isRecord } from "../core/isRecord.ts";
 import { isValidGenreId } from "./genreProfiles.ts";
 import { writeMainLog } from "./log.ts";
-import { writeFileSafely } from "./safeFiles.ts";
+import { renameSafely, writeFileSafely } from "./safeFiles.ts";
 
 let userDataDir = "";
 let cached: AppSettings | null = null;
@@ -73,7 +73,7 @@ function readSettings(file: string): CheckedSettings {
 
 function setAside(file: string, reason: string): void {
 	try {
-		renameSync(file, `${file}.${reason}.${Date.now()}`);
+		renameSafely(file, `${file}.${reason}.${Date.now()}`);
 	} catch {
 		// It stays where it is until the next save replaces it.
 	}

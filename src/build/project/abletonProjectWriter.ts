@@ -1,4 +1,4 @@
-import { constants, copyFileSync, existsSync, readFileSync, renameSync } from "node:fs";
+import { constants, copyFileSync, existsSync, readFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { writeRecord } from "../../compiler/sideFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
@@ -13,7 +13,7 @@ import {
 import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
-import { writeFileSafely } from "../../services/safeFiles.ts";
+import { renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
 import { backUpSet } from "../../writers/setBackups.ts";
 
@@ -111,5 +111,5 @@ export function putSetInPlace(
 	const timelineFile = "gold-timeline.json";
 	const diagnosticsCopy = join(getLastRunDiagnosticsDir(), timelineFile);
 	writeRecord(timelinePlan, [resolveWritePath(projectPath, timelineFile), diagnosticsCopy]);
-	renameSync(workingAlsPath, targetAlsPath);
+	renameSafely(workingAlsPath, targetAlsPath);
 }

@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { isAbsolute, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -8,6 +8,7 @@ import { createProjectFolder, readJson, writeJson } from "../../import/projectFs
 import { readSavedProject } from "../../planning/setlist/savedProject.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
+import { renameSafely } from "../../services/safeFiles.ts";
 import {
 	type NewFolderResult,
 	type NewProjectResult,
@@ -123,7 +124,7 @@ function holdsProject(file: string): boolean {
 
 /** A damaged project file may be all that is left of a show. */
 function setAside(file: string): void {
-	if (existsSync(file)) renameSync(file, `${file}.corrupt.${Date.now()}`);
+	if (existsSync(file)) renameSafely(file, `${file}.corrupt.${Date.now()}`);
 }
 
 async function createFolder(
