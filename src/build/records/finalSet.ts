@@ -9,8 +9,8 @@ import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
-import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "../set/setScans.ts";
 import { fileRecord } from "./projectRecords.ts";
+import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "./setScans.ts";
 
 /** They tell which file the build ended with. */
 const REPORTS_WITH_SET = [

@@ -2,8 +2,14 @@ import { rmSync } from "node:fs";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { startStep } from "../exportProgress.ts";
 import { putSetInPlace } from "../project/abletonProjectWriter.ts";
+import {
+	type BuildRun,
+	finalize,
+	type GoldFullBuildResult,
+	recordStage,
+	startRun,
+} from "../records/stages/buildRecords.ts";
 import type { StageFailure } from "./buildFailure.ts";
-import { type BuildRun, finalize, type GoldFullBuildResult, recordStage, startRun } from "./buildRecords.ts";
 import type { BuildStage, GoldFullBuildRequest } from "./buildStage.ts";
 import { fileAnalysis } from "./stages/analysis.ts";
 import { buildAutomation } from "./stages/automation.ts";

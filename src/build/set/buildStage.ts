@@ -6,8 +6,8 @@ import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
-import type { StageCheck } from "./acceptanceMatrix.ts";
-import type { ReferenceIdentity } from "./setScans.ts";
+import type { ReferenceIdentity } from "../records/setScans.ts";
+import type { StageCheck } from "../records/stages/acceptanceMatrix.ts";
 
 /** The stages run through; the user checks the finished set in Live. */
 export const BUILD_MODE = "full_with_dev_overrides";

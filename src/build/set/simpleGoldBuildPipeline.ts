@@ -2,8 +2,8 @@ import { existsSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { DEFAULT_TEMPLATE_PATH } from "../../templates/templatePathHints.ts";
+import type { GoldFullBuildResult } from "../records/stages/buildRecords.ts";
 import { runGoldFullBuild } from "./buildOrchestrator.ts";
-import type { GoldFullBuildResult } from "./buildRecords.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
 import { GOLD_PLAYBACK_PROFILE_ID } from "./goldPlaybackProfile.ts";
 

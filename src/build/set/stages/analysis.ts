@@ -2,7 +2,7 @@ import { applyAutoMixToStemAnalysis } from "../../../analysis/mix/stemAutoMixPla
 import { getStemMixProfile } from "../../../analysis/mix/stemMixProfiles.ts";
 import { detectFakeTimeline } from "../../../compiler/fakeTimeline.ts";
 import { filesOfAnalysis } from "../../analysisPass.ts";
-import { check, checkMembers } from "../acceptanceMatrix.ts";
+import { check, checkMembers } from "../../records/stages/acceptanceMatrix.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
 /** Mixes the stems, and files what the set will be made from. */

@@ -1,6 +1,6 @@
 import { emptyAutomationPlan } from "../../../compiler/automation/automationPlan.ts";
 import type { CompileReport } from "../../../compiler/compileReport.ts";
-import { checkMembers } from "../acceptanceMatrix.ts";
+import { checkMembers } from "../../records/stages/acceptanceMatrix.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 
 /** Moves tempo, time signature, faders and mutes from song to song. */

@@ -3,7 +3,7 @@ import { warnOfStemsWithoutClip } from "../../../compiler/clips/stemsWithoutClip
 import { writeSideFiles } from "../../../compiler/sideFiles.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { isIgnoredStem } from "../../../import/songs/songArrangement.ts";
-import { checkMembers } from "../acceptanceMatrix.ts";
+import { checkMembers } from "../../records/stages/acceptanceMatrix.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 
 /** Puts every stem on its lane. */

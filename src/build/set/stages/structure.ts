@@ -1,9 +1,9 @@
 import type { CompileReport } from "../../../compiler/compileReport.ts";
 import { nowIso } from "../../../core/ids.ts";
 import { inspectFinalAlsIntegrity } from "../../../live-set/setIntegrity.ts";
-import { check } from "../acceptanceMatrix.ts";
+import { getFileIdentity, scanForbiddenDevicesInAls } from "../../records/setScans.ts";
+import { check } from "../../records/stages/acceptanceMatrix.ts";
 import { BUILD_MODE, compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
-import { getFileIdentity, scanForbiddenDevicesInAls } from "../setScans.ts";
 
 /** The tracks of the reference set; another one may have more. */
 const LEAST_TRACKS = { groupTrackCount: 13, audioTrackCount: 46, midiTrackCount: 10 } as const;

@@ -1,4 +1,4 @@
-import type { FileIdentity } from "./setScans.ts";
+import type { FileIdentity } from "../setScans.ts";
 
 /** Every check that a build made, for support. A failed one does not stop the build. */
 export interface AcceptanceMatrix extends FileIdentity {

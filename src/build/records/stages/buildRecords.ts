@@ -1,14 +1,14 @@
-import { nowIso } from "../../core/ids.ts";
-import { fileRecord } from "../records/projectRecords.ts";
+import { nowIso } from "../../../core/ids.ts";
+import { explainFailure, type StageFailure } from "../../set/buildFailure.ts";
+import { BUILD_MODE, type GoldFullBuildRequest, type StageOutcome } from "../../set/buildStage.ts";
+import { fileRecord } from "../projectRecords.ts";
+import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "../setScans.ts";
 import {
 	type AcceptanceCheck,
 	type AcceptanceMatrix,
 	createAcceptanceCheck,
 	summarizeChecks,
 } from "./acceptanceMatrix.ts";
-import { explainFailure, type StageFailure } from "./buildFailure.ts";
-import { BUILD_MODE, type GoldFullBuildRequest, type StageOutcome } from "./buildStage.ts";
-import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "./setScans.ts";
 
 /** What a build has recorded so far. */
 export interface BuildRun {
