@@ -1,3 +1,4 @@
+import { extOf } from "../../core/text.ts";
 import type { EmbeddedTempo } from "../fileRecords.ts";
 import {
 	ACID_BODY_BYTES,
@@ -11,8 +12,8 @@ import {
 	readWavFormat,
 	UNKNOWN_SIZE,
 } from "./audioChunks.ts";
+import type { SampleLayout } from "./sampleBlocks.ts";
 import type { SampleEncoding } from "./sampleFormats.ts";
-import type { SampleLayout } from "./sampleScan.ts";
 
 /** All that a file's chunks tell, with sizes cut to the bytes that are there. */
 export interface AudioContents extends SampleLayout {
@@ -32,7 +33,18 @@ const AIFF_ENCODINGS = new Map<string, SampleEncoding>([
 	["sowt", "little-endian"],
 ]);
 
-export function parseWav(source: ByteSource): AudioContents | null {
+const PARSERS = new Map([
+	["wav", parseWav],
+	["aif", parseAiff],
+	["aiff", parseAiff],
+]);
+
+/** Null for other formats than WAV and AIFF, and for files that only bear the name of one. */
+export function parseAudio(path: string, source: ByteSource): AudioContents | null {
+	return PARSERS.get(extOf(path))?.(source) ?? null;
+}
+
+function parseWav(source: ByteSource): AudioContents | null {
 	if (source.size < 44 || containerOf(source) !== "RIFF WAVE") return null;
 	let format: ReturnType<typeof readWavFormat> | null = null;
 	let data: Chunk | null = null;
@@ -57,7 +69,7 @@ export function parseWav(source: ByteSource): AudioContents | null {
 	};
 }
 
-export function parseAiff(source: ByteSource): AudioContents | null {
+function parseAiff(source: ByteSource): AudioContents | null {
 	if (source.size < 32 || !AIFF_CONTAINERS.includes(containerOf(source))) return null;
 	let common: ReturnType<typeof readAiffCommon> | null = null;
 	let compression = "NONE";

@@ -8,8 +8,8 @@ import {
 } from "../../core/project/validationSettings.ts";
 import { mapOnAllCores, mapOnAllCoresSync } from "../../services/workers.ts";
 import type { AudioMetadata } from "../fileRecords.ts";
-import { type ByteSource, fileSource, roundToThousandth, unreadFile } from "./audioChunks.ts";
-import { type AudioContents, parseAiff, parseWav } from "./audioContents.ts";
+import { fileSource, roundToThousandth, unreadFile } from "./audioChunks.ts";
+import { type AudioContents, parseAudio } from "./audioContents.ts";
 import { analyzePcmQuality, unscannedQuality, unsupportedQuality } from "./sampleScan.ts";
 
 export interface AudioMetadataOptions {
@@ -21,12 +21,6 @@ export interface AudioMetadataJob {
 	path: string;
 	options: AudioMetadataOptions;
 }
-
-const CONTAINER_READERS = new Map<string, (source: ByteSource) => AudioContents | null>([
-	[".wav", parseWav],
-	[".aif", parseAiff],
-	[".aiff", parseAiff],
-]);
 
 const UNSUPPORTED_EXTENSIONS: readonly string[] = [".mp3", ".m4a", ".flac"];
 
@@ -94,7 +88,7 @@ function readContents(
 	options: AudioMetadataOptions,
 ): void {
 	const extension = extname(record.path).toLowerCase();
-	const contents = CONTAINER_READERS.get(extension)?.(fileSource(file, size));
+	const contents = parseAudio(record.path, fileSource(file, size));
 	if (contents) {
 		const { sampleRate, channels, bitDepth, embeddedTempo } = contents;
 		Object.assign(record, { sampleRate, channels, bitDepth, embeddedTempo });

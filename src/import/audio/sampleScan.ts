@@ -1,24 +1,8 @@
-import { readSync } from "node:fs";
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import type { AudioQuality } from "../fileRecords.ts";
 import { roundToThousandth } from "./audioChunks.ts";
-import {
-	BLOCK_SAMPLES,
-	bytes,
-	SAMPLE_FORMATS,
-	type SampleEncoding,
-	type SampleFormat,
-	samples,
-} from "./sampleFormats.ts";
-
-/** Where a file's samples lie and how they are stored; null for what the file does not tell. */
-export interface SampleLayout {
-	data: { start: number; size: number } | null;
-	channels: number;
-	sampleRate: number | null;
-	bitDepth: number;
-	encoding: SampleEncoding | null;
-}
+import { decodeBlocks, type Recording, recordingIn, type SampleLayout } from "./sampleBlocks.ts";
+import { samples } from "./sampleFormats.ts";
 
 interface SampleScan {
 	frames: number;
@@ -43,18 +27,15 @@ export function analyzePcmQuality(
 	if (!settings.analyzePeakAndSilence) {
 		return unscannedQuality("unknown", { analysisWindow: "disabled_by_settings" });
 	}
-	const { data, channels, sampleRate, bitDepth, encoding } = layout;
+	const { data, channels, sampleRate, bitDepth } = layout;
 	if (!data?.size || !channels || !sampleRate || !bitDepth) {
 		return unscannedQuality("unknown", { errors: ["pcm_data_missing"] });
 	}
-	const sampleBytes = Math.ceil(bitDepth / 8);
-	const format = SAMPLE_FORMATS.get(`${encoding} ${sampleBytes}`);
-	if (!format) return unsupportedQuality();
-	const frames = Math.floor(Math.min(data.size, fileSize - data.start) / (sampleBytes * channels));
-	if (frames <= 0) return unscannedQuality("failed", { errors: ["no_audio_frames"] });
+	const recording = recordingIn(layout, fileSize);
+	if (!recording) return unsupportedQuality();
+	if (recording.frames <= 0) return unscannedQuality("failed", { errors: ["no_audio_frames"] });
 
-	const scan = scanSamples(file, data.start, { frames, channels, sampleBytes, format }, settings);
-	return judgeSamples(scan, sampleRate, settings);
+	return judgeSamples(scanSamples(file, recording, settings), sampleRate, settings);
 }
 
 export function unscannedQuality(
@@ -68,15 +49,9 @@ export function unsupportedQuality(): AudioQuality {
 	return unscannedQuality("unsupported", { warnings: ["peak_analysis_unsupported"] });
 }
 
-function scanSamples(
-	file: number,
-	dataStart: number,
-	data: { frames: number; channels: number; sampleBytes: number; format: SampleFormat },
-	settings: ValidationSettings,
-): SampleScan {
-	const { frames, channels, sampleBytes, format } = data;
+function scanSamples(file: number, recording: Recording, settings: ValidationSettings): SampleScan {
+	const { frames, channels, format } = recording;
 	const stride = Math.ceil(frames / settings.maxAnalysisFrames);
-	const blockFrames = Math.floor(BLOCK_SAMPLES / channels);
 	const silenceLevel = levelOf(settings.silenceThresholdDb) * format.fullScale;
 	const clippingLevel = levelOf(settings.clippingThresholdDb) * format.fullScale;
 	let highestSquare = 0;
@@ -86,10 +61,7 @@ function scanSamples(
 	let firstAudibleFrame: number | null = null;
 	let lastAudibleFrame = 0;
 
-	for (let blockStart = 0; blockStart < frames; blockStart += blockFrames) {
-		const inBlock = Math.min(blockFrames, frames - blockStart);
-		readBlock(file, dataStart + blockStart * channels * sampleBytes, inBlock * channels * sampleBytes);
-		format.decode(inBlock * channels);
+	for (const { blockStart, inBlock } of decodeBlocks(file, recording)) {
 		const firstFrame = Math.ceil(blockStart / stride) * stride;
 		const count =
 			stride > 1 ? keepEveryNth(stride, firstFrame - blockStart, inBlock, channels) : inBlock * channels;
@@ -121,14 +93,6 @@ function scanSamples(
 		firstAudibleFrame,
 		lastAudibleFrame,
 	};
-}
-
-function readBlock(file: number, position: number, length: number): void {
-	for (let done = 0; done < length; ) {
-		const count = readSync(file, bytes, done, length - done, position + done);
-		if (count === 0) throw new Error("The file became shorter while it was read.");
-		done += count;
-	}
 }
 
 /** Moves every nth frame of the block to the front; gives the number of samples kept. */

@@ -1,0 +1,4 @@
+import { answerItems } from "../../services/workers.ts";
+import { readWaveform } from "./waveformReader.ts";
+
+answerItems(readWaveform);
