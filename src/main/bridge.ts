@@ -6,6 +6,7 @@ import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
 import type { BuildMode, ProjectModel } from "../core/project/projectModel.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
+import type { PremixRequest, PremixResult } from "../exports/mixRecords.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
@@ -60,6 +61,10 @@ export const requests = {
 	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
 	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
 	registerMediaPaths: request<string[], { ok: true; count: number }>("gigloom:register-media-paths"),
+	/** The page may play the mix at once. */
+	premixMaster: request<PremixRequest, PremixResult>("gigloom:premix-master"),
+	/** Null for formats that only the page can decode. */
+	getWaveform: request<{ path: string }, number[] | null>("gigloom:get-waveform"),
 
 	probeAudioEngine: request<void, AudioEngineProbe>("gigloom:probe-audio-engine"),
 	runAudioEngine: request<

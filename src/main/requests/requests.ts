@@ -10,6 +10,7 @@ import { isRecord } from "../../core/isRecord.ts";
 import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
 import { readHeaderMetadataFastBatch } from "../../import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadataBatch } from "../../import/audio/audioMetadata.ts";
+import { getWaveform } from "../../import/audio/waveformReader.ts";
 import {
 	copyStemsToFolder,
 	getLastRunDiagnosticsDir,
@@ -110,6 +111,7 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.analyzeAudioFiles, ({ paths, validationSettings }) =>
 		analyzeAudioMetadataBatch(paths, { validationSettings }),
 	);
+	desktop.answer(requests.getWaveform, ({ path }) => getWaveform(path));
 	desktop.answer(requests.copyStems, ({ sourceFiles, targetFolder }) =>
 		copyStemsToFolder(sourceFiles, targetFolder),
 	);

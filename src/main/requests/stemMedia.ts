@@ -2,6 +2,7 @@ import { createReadStream, type Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { extOf, isAudioFile } from "../../core/text.ts";
+import { premixMaster } from "../../exports/mixCache.ts";
 import { requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 
@@ -28,6 +29,11 @@ export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMe
 		const accepted = existing.flat();
 		for (const path of accepted) allowedMediaPaths.add(path);
 		return { ok: true, count: accepted.length };
+	});
+	desktop.answer(requests.premixMaster, async (request) => {
+		const result = await premixMaster(request);
+		if (result.ok) allowedMediaPaths.add(result.path);
+		return result;
 	});
 }
 

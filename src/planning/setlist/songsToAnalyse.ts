@@ -20,7 +20,11 @@ export function songsToAnalyse(
 
 /** In the order in which the engine should hear them. */
 export function stemsToAnalyse({ stems }: Pick<SetlistSong, "stems">): SetlistStem[] {
-	return orderStemsByTempoRelevance(stems.filter((stem) => stem.path && !isTechnicalStemForAnalysis(stem)));
+	return orderStemsByTempoRelevance(musicStems(stems));
+}
+
+export function musicStems(stems: readonly SetlistStem[]): SetlistStem[] {
+	return stems.filter((stem) => stem.path && !isTechnicalStemForAnalysis(stem));
 }
 
 /** Stems that are no music, and the files that Live keeps beside audio. */

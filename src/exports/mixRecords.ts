@@ -1,0 +1,32 @@
+/** How a mix is written. */
+export interface MixParams {
+	sampleRate: number;
+	bitDepth: number;
+	peakDbfs: number;
+}
+
+/** Numbers may come as text; what is missing or no number has its default. */
+export type MixParamsInput = { [Name in keyof MixParams]?: number | string | null };
+
+/** What the mixer tells of a mix that it wrote. */
+export interface MixMeta {
+	ok: true;
+	output_path: string;
+	output_duration_seconds?: number;
+	/** Missing when the mix is silent. */
+	peak_after_limit_dbfs?: number;
+	stems?: unknown[];
+	limiter_engaged?: boolean;
+	/** Only when the limiter lowered the level. */
+	limiter_gain_linear?: number;
+	/** The file is a copy of an earlier mix. */
+	cache_hit?: boolean;
+}
+
+export interface PremixRequest {
+	stemPaths: readonly string[];
+	params?: MixParamsInput;
+}
+
+export type PremixResult =
+	{ ok: true; cached: boolean; key: string; path: string; mixMeta: MixMeta } | { ok: false; error: string };
