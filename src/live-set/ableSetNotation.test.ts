@@ -85,7 +85,7 @@ test("tags are written in AbleSet's letters", () => {
 test.each([
 	["pre-chorus", "Pre-Chorus"],
 	["2ND VERSE", "2nd Verse"],
-	["o'neil", "O'Neil"],
+	["DON'T STOP, O’NEIL", "Don't Stop, O’neil"],
 	["ÜBERGANG FÜR ELISE", "Übergang Für Elise"],
 	["ПРИПЕВ", "Припев"],
 	[" ", "Section"],

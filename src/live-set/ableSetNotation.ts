@@ -159,5 +159,5 @@ export function formatTags(tags: readonly string[] | string | null | undefined):
 /** One form for a section's locator and its clip, in every alphabet: "VERSE 1" is "Verse 1". */
 export function titleCaseSectionName(name: string | null | undefined): string {
 	const words = name?.trim().toLowerCase() || "section";
-	return words.replace(/(?<![\p{L}\p{M}\p{N}_])\p{L}/gu, (letter) => letter.toUpperCase());
+	return words.replace(/(?<![\p{L}\p{M}\p{N}_'’])\p{L}/gu, (letter) => letter.toUpperCase());
 }

@@ -5,6 +5,7 @@ import {
 	resolveSectionFlag,
 	sectionFlagKey,
 	sectionOption,
+	settleSectionFlags,
 } from "./sectionFlags.ts";
 
 test("a section's key is its start in tenths of a second", () => {
@@ -27,6 +28,14 @@ test("a section never gets its neighbour's option", () => {
 	expect(options("12.0")).toEqual([undefined, undefined, true, undefined]);
 	expect(options("10.4")).toEqual([undefined, true, undefined, undefined]);
 	expect(options("27.5")).toEqual([undefined, undefined, undefined, true]);
+});
+
+test("options move to the starts of the sections that find them", () => {
+	const sections = [0, 10, 12, 30].map((startSeconds) => ({ startSeconds }));
+	const flags = { "1.4": "intro", "2.2": "hidden", "11.0": "once", "27.5": "solo", "20.0": "of no section" };
+	const settled = { "0.0": "intro", "10.0": "once", "30.0": "solo", "20.0": "of no section" };
+	expect(settleSectionFlags(flags, sections)).toEqual(settled);
+	expect(settleSectionFlags(settled, sections)).toEqual(settled);
 });
 
 test("maps of older projects get keys in seconds, and entries in seconds win", () => {

@@ -51,12 +51,37 @@ export function sectionOption<Value extends SectionFlag>(
 	index: number,
 ): Value | undefined {
 	const start = sections[index]?.startSeconds;
-	if (start === undefined) return undefined;
+	return start === undefined ? undefined : resolveSectionFlag(flagsMap, start, reachAround(start, sections));
+}
+
+function reachAround(start: number, sections: readonly { readonly startSeconds: number }[]): number {
 	let reach = SECTION_FLAG_TOLERANCE_SECONDS;
 	for (const { startSeconds } of sections) {
 		if (startSeconds !== start) reach = Math.min(reach, Math.abs(startSeconds - start) / 2);
 	}
-	return resolveSectionFlag(flagsMap, start, reach);
+	return reach;
+}
+
+/**
+ * Moves the option that each section finds to the key of its own start, by which it is edited. One without
+ * a section keeps its place: the next analysis may find its section again.
+ */
+export function settleSectionFlags<Value extends SectionFlag>(
+	flagsMap: MaybeMap<Value>,
+	sections: readonly { readonly startSeconds: number }[],
+): SectionFlagMap<Value> {
+	const withoutSection: SectionFlagMap<Value> = { ...flagsMap };
+	const settled: SectionFlagMap<Value> = {};
+	for (const { startSeconds } of sections) {
+		const reach = reachAround(startSeconds, sections);
+		const value = resolveSectionFlag(withoutSection, startSeconds, reach);
+		const ownKey = sectionFlagKey(startSeconds);
+		for (const key of Object.keys(withoutSection)) {
+			if (Math.abs(toSeconds(key) - startSeconds) <= reach) delete withoutSection[key];
+		}
+		if (value !== undefined && ownKey !== null) settled[ownKey] = value;
+	}
+	return { ...withoutSection, ...settled };
 }
 
 /** Gives maps of older projects, keyed by section index, their keys in seconds. */

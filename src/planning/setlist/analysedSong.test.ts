@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
+import { sectionsInShow } from "./sectionsInShow.ts";
 import { createSetlistSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { stemsToAnalyse } from "./songsToAnalyse.ts";
 
@@ -71,6 +72,33 @@ test("a name settles whether music is counted at half or double tempo", () => {
 	const analysed = (bpmHint: number) => analyse([["Drums", { ...drums, tempoBpm: 168 }]], { bpmHint });
 	expect(analysed(84)).toMatchObject({ bpm: 84, bpmSource: "audio", tempoAlternatives: [168, 336] });
 	expect(analysed(120).bpm).toBe(168);
+});
+
+test("heard sections come to stand on bars, and options stay with them", () => {
+	const heard = [4.2, 31.1, 60.7].map((startSeconds, index) => {
+		return { name: "Section", startSeconds, endSeconds: startSeconds + 20, confidence: 0.5 + index / 10 };
+	});
+	const stem = {
+		...drums,
+		tempoBpm: 120,
+		timeSignatureNumerator: 4,
+		timeSignatureDenominator: 4,
+		sections: heard,
+	};
+	const song = analyse([["Drums", stem]], {
+		durationSeconds: 90,
+		sections: [0, 33].map((startSeconds) => ({ ...verse, startSeconds })),
+		sectionPause: { "0.0": true, "33.0": true },
+	});
+	expect(song.sections).toMatchObject([
+		{ name: "Section 1", startSeconds: 0, endSeconds: 32 },
+		{ name: "Section 2", startSeconds: 32, endSeconds: 60 },
+		{ name: "Section 3", startSeconds: 60, endSeconds: 90 },
+	]);
+	expect(song.sectionPause).toEqual({ "0.0": true, "32.0": true });
+	// The song keeps its own list when bars get longer, for the tempo may change back.
+	song.bpm = 40;
+	expect(sectionsInShow(song).map(({ startSeconds }) => startSeconds)).toEqual([0, 30, 60]);
 });
 
 test("what the user edited outlives an analysis", () => {

@@ -6,8 +6,10 @@ import {
 } from "../../analysis/songs/audioResultAggregator.ts";
 import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
+import { replaceSections } from "../../core/sections/sectionUndo.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
+import { sectionsInShow } from "./sectionsInShow.ts";
 import { type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
 
@@ -96,8 +98,10 @@ function takeKey(song: SetlistSong, { key, keyMode }: SongAnalysisVerdict): void
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	const decision = resolveSectionsAfterAnalysis(song, verdict.sections);
 	if (!decision.changed) return;
-	song.sections = decision.sections;
 	song.detectedSections = decision.detectedSections;
+	if (decision.protected) return;
+	const sections = sectionsInShow(song, decision.sections);
+	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 
 /** A stem without measured loudness keeps the levels that it had. */

@@ -29,7 +29,7 @@ const project: SavedProject = {
 			bpmSource: "audio",
 			key: "C Min",
 			keySource: "user",
-			durationSeconds: 200,
+			durationSeconds: 60,
 			sections,
 			sectionLoops: { "1": 4 },
 			placementGapBars: 0,
@@ -61,6 +61,14 @@ test("a file that a build left behind has kept settings, routing and levels", ()
 	expect(reopened).toMatchObject({ name, settings, routingConfig, analysisMode: "manual", phase: "ready" });
 	expect(reopened && buildProjectModel(reopened).setlist).toEqual(model.setlist);
 	expect(reopened?.songs[0]?.stems).toEqual(songs[0]?.stems);
+});
+
+test("a file's options lie where their sections are edited", () => {
+	const heard = sections.map((section) => ({ ...section, startSeconds: section.startSeconds + 12.4 }));
+	const song = { ...project.songs[0], sections: heard, sectionLoops: { "13.0": 4, "40.0": 2 } };
+	expect(reopen({ ...createSnapshot(project), songs: [song] })?.songs).toMatchObject([
+		{ sections: [{ startSeconds: 0 }, { startSeconds: 42.4 }], sectionLoops: { "0.0": 4, "42.4": 2 } },
+	]);
 });
 
 test("a new project is empty, and other files hold none", () => {

@@ -5,6 +5,7 @@ import type { SongModel, StemAssignment } from "../../core/project/songModel.ts"
 import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
 import type { SetlistProject } from "./exportModel.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
+import { settleSections } from "./sectionsInShow.ts";
 import {
 	type AnalysisMode,
 	createProjectSettings,
@@ -75,7 +76,7 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 }
 
 function readSong(song: SetlistSong | SongModel): SetlistSong {
-	return createSetlistSong("stems" in song ? song : describeModelSong(song));
+	return settleSections(createSetlistSong("stems" in song ? song : describeModelSong(song)));
 }
 
 /** What model songs and the page's songs have in common. */

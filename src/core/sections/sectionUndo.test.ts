@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import {
+	addSectionAt,
+	deleteSection,
+	moveBoundary,
+	resetToDetected,
+	type SectionEditResult,
+	type SectionRecord,
+} from "./sectionEditing.ts";
+import { applySectionEdit, type SectionedSong, undoSectionEdit } from "./sectionUndo.ts";
+
+const grid = { bpm: 120, meterBeats: 4, durationSeconds: 60 };
+const list = (...starts: number[]) =>
+	starts.map((startSeconds, index): SectionRecord => {
+		return { name: "Part", startSeconds, endSeconds: starts[index + 1] ?? 60, confidence: 0.7 };
+	});
+const song: SectionedSong = { sections: list(0, 10, 30), sectionPause: { "10.4": true, "30.0": true } };
+
+/** Makes the edit, then sets a loop at the start of a section, as another tab does. */
+function edit(change: (sections: SectionRecord[]) => SectionEditResult, loopAt: string) {
+	const made = applySectionEdit(song, change(song.sections ?? []));
+	const pauses = Object.keys(made.after.sectionPause ?? {}).toSorted();
+	const undone = undoSectionEdit({ ...song, ...made.after, sectionLoops: { [loopAt]: 4 } }, made);
+	return { pauses, undone };
+}
+
+test.each<[string, (sections: SectionRecord[]) => SectionEditResult, string[], string, string | null]>([
+	["moving", (sections) => moveBoundary(sections, 1, 20, grid), ["20.0", "30.0"], "20.0", "10.0"],
+	["splitting", (sections) => addSectionAt(sections, 11, grid), ["10.0", "30.0"], "11.0", null],
+	["deleting", (sections) => deleteSection(sections, 1), ["30.0"], "30.0", "30.0"],
+	["deleting the first,", (sections) => deleteSection(sections, 0), ["0.0", "30.0"], "0.0", "10.0"],
+	["resetting", () => resetToDetected(list(0, 12, 30)), ["12.0", "30.0"], "12.0", "10.0"],
+])("%s keeps options with their sections, and so does undoing it", (_, change, pauses, loopAt, loopAfter) => {
+	const edited = edit(change, loopAt);
+	expect(edited.pauses).toEqual(pauses);
+	expect(edited.undone).toEqual({
+		sections: song.sections,
+		sectionsUserEdited: undefined,
+		sectionPause: { "10.0": true, "30.0": true },
+		sectionLoops: loopAfter ? { [loopAfter]: 4 } : {},
+	});
+});

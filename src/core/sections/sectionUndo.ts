@@ -1,0 +1,100 @@
+import {
+	SECTION_FLAG_MAPS,
+	type SectionEditResult,
+	type SectionFlagOp,
+	type SectionRecord,
+} from "./sectionEditing.ts";
+import {
+	deleteSectionFlagKey,
+	remapSectionFlagKey,
+	SECTION_FLAG_TOLERANCE_SECONDS,
+	type SectionFlagMap,
+	sectionFlagKey,
+	sectionOption,
+	settleSectionFlags,
+} from "./sectionFlags.ts";
+
+type SectionOptions = { [Name in (typeof SECTION_FLAG_MAPS)[number]]?: SectionFlagMap };
+
+/** What section edits change in a song. */
+export interface SectionedSong extends SectionOptions {
+	sections?: SectionRecord[];
+	sectionsUserEdited?: boolean;
+}
+
+/** One edit with all that is needed to take it back. */
+export interface SectionEdit {
+	before: SectionedSong;
+	after: SectionedSong;
+	flagOps: SectionFlagOp[];
+}
+
+export function applySectionEdit(song: SectionedSong, result: SectionEditResult): SectionEdit {
+	const { sections, sectionsUserEdited } = song;
+	return {
+		before: { sections, sectionsUserEdited, ...mapOptions(song, (flagsMap) => flagsMap) },
+		after: { ...replaceSections(song, result), sectionsUserEdited: true },
+		flagOps: result.flagOps,
+	};
+}
+
+/** A song's new sections, and its options moved along with them. */
+export function replaceSections(
+	{ sections: oldSections = [], ...song }: SectionedSong,
+	{ sections, flagOps }: Pick<SectionEditResult, "sections" | "flagOps">,
+): SectionedSong {
+	const follow = (flags: SectionFlagMap, flagOp: SectionFlagOp) =>
+		flagOp.op === "remap"
+			? remapSectionFlagKey(flags, flagOp.old, flagOp.new)
+			: deleteSectionFlagKey(flags, flagOp.old);
+	const options = mapOptions(song, (flagsMap) =>
+		settleSectionFlags(flagOps.reduce(follow, settleSectionFlags(flagsMap, oldSections)), sections),
+	);
+	return { sections, ...options };
+}
+
+/** The song as it was before the edit, but with the options that were set or removed elsewhere since. */
+export function undoSectionEdit(song: SectionedSong, edit: SectionEdit): SectionedSong {
+	const { before, after } = edit;
+	const edited = after.sections ?? [];
+	return {
+		...before,
+		...mapOptions(song, (flagsMap, name) => {
+			const options = settleSectionFlags(before[name], before.sections ?? []);
+			for (const [index, { startSeconds }] of edited.entries()) {
+				const option = sectionOption(flagsMap, edited, index);
+				const key = sectionFlagKey(startBefore(startSeconds, edit));
+				if (key === null || option === sectionOption(after[name], edited, index)) continue;
+				if (option === undefined) delete options[key];
+				else options[key] = option;
+			}
+			return options;
+		}),
+	};
+}
+
+/** Where a section stood before the edit; nothing for one that was not there. */
+function startBefore(startSeconds: number, { before, after, flagOps }: SectionEdit): number | undefined {
+	const moved = flagOps.find((flagOp) => flagOp.op === "remap" && flagOp.new === startSeconds);
+	if (moved) return moved.old;
+	const starts = (before.sections ?? []).map((section) => section.startSeconds);
+	if (starts.includes(startSeconds)) return startSeconds;
+	// A reset can put a section a little beside its old place.
+	const kept = new Set(after.sections?.map((section) => section.startSeconds));
+	return starts.find(
+		(start) => !kept.has(start) && Math.abs(start - startSeconds) <= SECTION_FLAG_TOLERANCE_SECONDS,
+	);
+}
+
+/** Maps that the song does not have stay away. */
+function mapOptions(
+	song: SectionOptions,
+	change: (flagsMap: SectionFlagMap, name: (typeof SECTION_FLAG_MAPS)[number]) => SectionFlagMap,
+): SectionOptions {
+	return Object.fromEntries(
+		SECTION_FLAG_MAPS.flatMap((name) => {
+			const flagsMap = song[name];
+			return flagsMap ? [[name, change(flagsMap, name)]] : [];
+		}),
+	);
+}

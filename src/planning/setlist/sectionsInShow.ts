@@ -1,0 +1,46 @@
+import { getSongSections } from "../../analysis/songs/songSections.ts";
+import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
+import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
+import { replaceSections } from "../../core/sections/sectionUndo.ts";
+import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
+import type { SetlistSong } from "./setlistSong.ts";
+
+const USUAL_BPM = 120;
+
+/** The grid of a song's sections, also of one whose tempo or length is not known yet. */
+export function sectionGrid(song: SetlistSong, sections = song.sections): SongGrid & { bpm: number } {
+	return {
+		bpm: song.bpm || USUAL_BPM,
+		meterBeats: meterBeatsForSong(song),
+		durationSeconds: song.durationSeconds || sections?.at(-1)?.endSeconds || 1,
+	};
+}
+
+/**
+ * A song's sections where the set will have them: on the beats and bars of its tempo, from its start to its
+ * end. The song keeps its own list when the tempo changes, since tempos are tried out and nothing may be lost.
+ */
+export function sectionsInShow(song: SetlistSong, sections = song.sections ?? []): SectionRecord[] {
+	if (sections.length === 0) return [];
+	const { bpm, durationSeconds } = sectionGrid(song, sections);
+	const { timeSignature } = song;
+	const placed = getSongSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
+	return ensureFullCoverage(
+		placed.sections.map(({ name, startSeconds, endSeconds, confidence, source }) => ({
+			name,
+			startSeconds: startSeconds ?? 0,
+			endSeconds: endSeconds ?? durationSeconds,
+			confidence,
+			source,
+		})),
+		durationSeconds,
+	).sections;
+}
+
+/** For a song out of a file: sections from its start to its end, and each option at its section's own key. */
+export function settleSections(song: SetlistSong): SetlistSong {
+	const keyed = migrateSongFlagsToSeconds(song);
+	const { sections = [], durationSeconds } = song;
+	if (sections.length === 0) return keyed;
+	return Object.assign(keyed, replaceSections(keyed, ensureFullCoverage(sections, durationSeconds)));
+}
