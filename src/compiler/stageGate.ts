@@ -1,3 +1,4 @@
+import { countProfileTracks } from "../live-set/goldPlaybackProfile.ts";
 import type { CompileOptions, ExistingIntegrity, StageInput } from "./compileStage.ts";
 
 export type GateFailure = "manual_verify_required" | "existing_integrity_failed";
@@ -18,8 +19,6 @@ const OVERRIDES = {
 	midi_clips: "allowUnverifiedMidiWrite",
 	automation: "allowUnverifiedAutomationWrite",
 } as const satisfies Partial<Record<(typeof VERIFIABLE_STAGES)[number], keyof CompileOptions>>;
-
-const REFERENCE_GROUP_COUNT = 13;
 
 /**
  * What keeps a stage from writing. The user must have checked an earlier stage in Live, unless the caller
@@ -42,7 +41,7 @@ export function findGateFailures(
 			(existingIntegrity.missingRequiredGoldTracks ?? []).length === 0 &&
 			(stage === "locators"
 				? isEmpty(existingIntegrity)
-				: (existingIntegrity.groupTrackCount ?? 0) >= REFERENCE_GROUP_COUNT));
+				: (existingIntegrity.groupTrackCount ?? 0) >= countProfileTracks("group")));
 
 	const failures: GateFailure[] = [];
 	if (!isVerified && options[OVERRIDES[stage]] !== true) failures.push("manual_verify_required");

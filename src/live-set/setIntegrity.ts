@@ -1,31 +1,21 @@
 import { existsSync, readFileSync } from "node:fs";
 import { errorMessage } from "../core/errorMessage.ts";
 import { sha256 } from "../services/digest.ts";
+import { GOLD_PLAYBACK_PROFILE_ID, getGoldPlaybackProfile } from "./goldPlaybackProfile.ts";
 import { createOpenSets, type OpenSets, type SetText } from "./openSets.ts";
+import { stemGroups } from "./showTracks.ts";
 import { countTag, decodeXml } from "./tagBlocks.ts";
 import type { TrackType } from "./tracks.ts";
 
-/** The playback profile whose layout the reference set has. */
-export const GOLD_PROFILE = "TIRMO_QX_PRE08_GOLD";
+/** A set can do without the group that steers other programs. */
+const OPTIONAL_GROUPS = ["CONTROLS", "AUTO TUNE"];
 
-export const GOLD_GROUPS: readonly string[] = [
-	"BACKINGTRACKS + VI",
-	"DRUMS",
-	"INSTRUMENTAL",
-	"BACKGROUND VOCALS",
-	"BASS",
-	"LEAD VOCAL",
-	"LISTEN ONLY",
-	"SOUNDCHECK",
-	"11 CLICK",
-	"12 CUE",
-	"8 LTC TIMECODE",
-];
-const GOLD_REQUIRED_TRACKS = [
-	...GOLD_GROUPS,
-	...["CLICK", "Guide +GUIDE", "Drums 1", "Inst 1", "BV 1", "Bass 1", "LV 1"],
-];
-const GOLD_GROUP_COUNT = 13;
+const { operations } = getGoldPlaybackProfile();
+const groups = operations.filter(({ type }) => type === "create_group_track").map(({ name }) => name);
+export const GOLD_GROUPS: readonly string[] = groups.filter((name) => !OPTIONAL_GROUPS.includes(name));
+
+const firstTracks = Object.values(stemGroups).flatMap(({ members: [first] }) => first?.name ?? []);
+const GOLD_REQUIRED_TRACKS = Array.from(new Set([...GOLD_GROUPS, ...firstTracks]));
 
 /** The tracks of an empty Live set. */
 const STARTER_TRACKS = ["1-MIDI", "2-MIDI", "3-Audio", "4-Audio"];
@@ -58,7 +48,7 @@ export interface FinalAlsIntegrity {
 export function inspectFinalAlsIntegrity({
 	finalAlsPath = null,
 	defaultAlsPath = null,
-	profile = GOLD_PROFILE,
+	profile = GOLD_PLAYBACK_PROFILE_ID,
 	sets = createOpenSets(),
 }: {
 	finalAlsPath?: string | null;
@@ -96,7 +86,7 @@ export function inspectFinalAlsIntegrity({
 		}
 		inspectTracks(integrity, set);
 		integrity.ok =
-			!integrity.finalFileEqualsDefault && (profile !== GOLD_PROFILE || hasGoldLayout(integrity));
+			!integrity.finalFileEqualsDefault && (profile !== GOLD_PLAYBACK_PROFILE_ID || hasGoldLayout(integrity));
 	} catch (error) {
 		integrity.error = errorMessage(error) || "final_als_inspect_failed";
 	}
@@ -115,7 +105,7 @@ function inspectTracks(integrity: FinalAlsIntegrity, { xml, tracks }: SetText): 
 	const names = tracks.map((track) => decodeXml(track.name ?? "").trim());
 	integrity.gigLoomPrefixTrackCount = names.filter((name) => name.startsWith(DIRECT_WRITER_PREFIX)).length;
 	integrity.defaultStarterTracksPresent = STARTER_TRACKS.filter((name) => names.includes(name));
-	if (integrity.profile !== GOLD_PROFILE) return;
+	if (integrity.profile !== GOLD_PLAYBACK_PROFILE_ID) return;
 	integrity.goldRequiredTracksPresent = GOLD_REQUIRED_TRACKS.filter((name) => names.includes(name));
 	integrity.missingRequiredGoldTracks = GOLD_REQUIRED_TRACKS.filter((name) => !names.includes(name));
 	integrity.goldStructureDetected = integrity.missingRequiredGoldTracks.length === 0;
@@ -124,7 +114,7 @@ function inspectTracks(integrity: FinalAlsIntegrity, { xml, tracks }: SetText): 
 function hasGoldLayout(integrity: FinalAlsIntegrity): boolean {
 	return (
 		integrity.goldStructureDetected &&
-		integrity.groupTrackCount >= GOLD_GROUP_COUNT &&
+		integrity.groupTrackCount >= groups.length &&
 		integrity.defaultStarterTracksPresent.length === 0 &&
 		integrity.gigLoomPrefixTrackCount === 0
 	);

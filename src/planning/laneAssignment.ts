@@ -1,8 +1,8 @@
 import { lanePriorityTier } from "../analysis/stems/lanePriority.ts";
+import { isWarped, type LaneGroup, ROLE_LANES } from "../analysis/stems/roleLanes.ts";
 import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { roundTo } from "../core/numbers.ts";
 import { groupBy } from "../import/groupBy.ts";
-import { isWarped, type LaneGroup, ROLE_LANES } from "./roleLanes.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
 import { beatAfter, secondsBetween } from "./tempoMap.ts";
 

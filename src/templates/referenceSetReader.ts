@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
+import { GOLD_PLAYBACK_PROFILE_ID } from "../live-set/goldPlaybackProfile.ts";
 import { readAlsXml } from "../live-set/setFile.ts";
-import { GOLD_PROFILE } from "../live-set/setIntegrity.ts";
 import { countTag } from "../live-set/tagBlocks.ts";
 import {
 	collectTopLevelTracks,
@@ -21,7 +21,7 @@ export interface ReferenceProfile {
 	tracks: ReferenceTrack[];
 	/** Times in beats; null when the set has no number there. */
 	locators: { name: string | null; time: number | null }[];
-	referenceStructureName: typeof GOLD_PROFILE;
+	referenceStructureName: typeof GOLD_PLAYBACK_PROFILE_ID;
 	supportedForBuild: {
 		trackStructure: boolean;
 		groupStructure: boolean;
@@ -58,7 +58,7 @@ export function analyzePlaybackReferenceAls(sourceAlsPath: string | null): Refer
 			name,
 			time: Number.isNaN(Number(time)) ? null : Number(time),
 		})),
-		referenceStructureName: GOLD_PROFILE,
+		referenceStructureName: GOLD_PLAYBACK_PROFILE_ID,
 		supportedForBuild: {
 			trackStructure: setText !== null,
 			groupStructure: groups.length > 0,

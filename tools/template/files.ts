@@ -1,12 +1,23 @@
 import { packAlsXml } from "../../src/live-set/setFile.ts";
+import { type ShowTrack, showTracks } from "../../src/live-set/showTracks.ts";
 import { createDefaultTemplateManifest } from "../../src/templates/templateManifest.ts";
 import { createDefaultTemplateRoutingConfig } from "../../src/templates/templateRoutingConfig.ts";
 import { builtInDonors } from "../../src/writers/builtInDonors.ts";
-import { layout, midiDeviceGroup, midiDeviceTrack } from "./layout.ts";
 import { liveSet, singleTrack } from "./liveSet.ts";
 
 /** Fixed, so that the same layout always gives the same files. */
 const createdAt = "2027-01-01T00:00:00.000Z";
+
+/** Cloned for the MIDI devices of a show: the track of one device, and the group around them. */
+const midiDeviceTrack: ShowTrack = {
+	kind: "midi",
+	name: "MIDI DEVICE",
+	output: "Group",
+	color: 24,
+	open: true,
+	members: [],
+};
+const midiDeviceGroup: ShowTrack = { ...midiDeviceTrack, kind: "group", name: "MIDI DEVICES" };
 
 /** Every file that the layout gives, by its place below assets/. */
 export function templateFiles(): Record<string, string | Uint8Array> {
@@ -17,7 +28,7 @@ export function templateFiles(): Record<string, string | Uint8Array> {
 	};
 	const donorFiles = Object.entries(donors).map(([name, xml]) => [`donors/${name}`, `${xml.trim()}\n`]);
 	return {
-		"templates/default/GIG_LOOM_Default.als": packAlsXml(liveSet(layout)),
+		"templates/default/GIG_LOOM_Default.als": packAlsXml(liveSet(showTracks)),
 		"templates/default/template-manifest.json": json({
 			...createDefaultTemplateManifest(createDefaultTemplateRoutingConfig()),
 			createdAt,

@@ -1,8 +1,8 @@
+import type { ShowTrack } from "../../src/live-set/showTracks.ts";
 import { complete, fill, type Places } from "./fragments.ts";
-import type { Track } from "./layout.ts";
 
 /** A track in its place: `id` is its number in the set, `groupId` that of the group around it. */
-interface PlacedTrack extends Track {
+interface PlacedTrack extends ShowTrack {
 	id: number;
 	groupId: number;
 	color: number;
@@ -18,7 +18,7 @@ const noInput = routing("input", "AudioIn/None", "No Input", "1");
 
 const plainMixer: Places = { volume: 1, envelopes: "<Envelopes />\n", songParameters: "" };
 
-export function liveSet(layout: Track[]): string {
+export function liveSet(layout: readonly ShowTrack[]): string {
 	const tracks = placeTracks(layout);
 	const set = fill("liveSet", {
 		tracks: tracks.map((track) => trackXml(track, tracks)).join(""),
@@ -29,7 +29,7 @@ export function liveSet(layout: Track[]): string {
 }
 
 /** One track on its own, for writers that add tracks to a set. */
-export function singleTrack(track: Track): string {
+export function singleTrack(track: ShowTrack): string {
 	return complete(
 		placeTracks([track])
 			.map((placed) => trackXml(placed, []))
@@ -38,9 +38,9 @@ export function singleTrack(track: Track): string {
 }
 
 /** The order of a set: each group, then its members. */
-function placeTracks(layout: Track[]): PlacedTrack[] {
+function placeTracks(layout: readonly ShowTrack[]): PlacedTrack[] {
 	const placed: PlacedTrack[] = [];
-	const place = (tracks: Track[], groupId: number, groupColor: number) => {
+	const place = (tracks: readonly ShowTrack[], groupId: number, groupColor: number) => {
 		for (const track of tracks) {
 			const id = placed.length + 1;
 			const color = track.color ?? groupColor;

@@ -6,7 +6,8 @@ import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadataBatchSync } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import type { StemAudioAnalysis } from "./engineResults.ts";
-import { classifyRole, LANE_TARGETS, type RoleDecision, type StemRole } from "./stemRoles.ts";
+import { ROLE_LANES } from "./roleLanes.ts";
+import { classifyRole, type RoleDecision, type StemRole } from "./stemRoles.ts";
 
 /** What the build knows of every stem. Null means: not known. */
 export interface StemDeepAnalysis {
@@ -139,7 +140,7 @@ function isPlayable({ filePath }: StemAssignment): boolean {
 
 function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata): StemDeepRow {
 	const { role, confidence, source } = classifyRole(stem, song, isOnlyStem);
-	const { group, lane } = LANE_TARGETS[role];
+	const group = ROLE_LANES.get(role);
 	const { durationSeconds, readable } = file;
 	const { peakDb = null, rmsDb = null, hasClipping = false, clippingSampleCount = 0 } = file.audioQuality;
 	const { leadingSilenceMs = null, trailingSilenceMs = null } = file.audioQuality;
@@ -155,9 +156,9 @@ function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata)
 		roleConfidence: confidence,
 		roleSource: source,
 		roleWarnings,
-		groupTarget: group,
-		laneTarget: lane,
-		laneAssignmentConfidence: lane === null ? 0.1 : confidence,
+		groupTarget: group?.name ?? null,
+		laneTarget: group?.lanes[0] ?? null,
+		laneAssignmentConfidence: group ? confidence : 0.1,
 		durationSeconds,
 		durationBeats: durationSeconds ? roundTo(3, (durationSeconds * bpm) / 60) : null,
 		bpmHint: stem.bpmHint || file.bpmHint?.bpm || null,

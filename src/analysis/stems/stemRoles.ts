@@ -16,11 +16,6 @@ export interface RoleDecision {
 	source: "slot_mapping" | "mapping" | "filename" | "folder" | "single_file_song" | "fallback_misc";
 }
 
-interface LaneTarget {
-	group: string | null;
-	lane: string | null;
-}
-
 /** The stem slots of each role, in lower case. */
 const SLOTS_OF_ROLES: [CanonicalRole, string][] = [
 	["drums", "drums, drums 2"],
@@ -37,20 +32,6 @@ const SLOTS_OF_ROLES: [CanonicalRole, string][] = [
 const SLOT_TO_ROLE = new Map(
 	SLOTS_OF_ROLES.flatMap(([role, slots]) => wordList(slots).map((slot) => [slot, role] as const)),
 );
-
-/** Group and first lane of each role in the reference set. */
-export const LANE_TARGETS: Record<StemRole, LaneTarget> = {
-	drums: { group: "DRUMS", lane: "Drums 1" },
-	instrumental: { group: "INSTRUMENTAL", lane: "Inst 1" },
-	master: { group: "INSTRUMENTAL", lane: "Inst 1" },
-	background_vocals: { group: "BACKGROUND VOCALS", lane: "BV 1" },
-	bass: { group: "BASS", lane: "Bass 1" },
-	lead_vocal: { group: "LEAD VOCAL", lane: "LV 1" },
-	click: { group: "11 CLICK", lane: "Click Audio Spur" },
-	cue: { group: "12 CUE", lane: "Guide +GUIDE" },
-	ltc: { group: "8 LTC TIMECODE", lane: "8 LTC TIMECODE" },
-	misc: { group: null, lane: null },
-};
 
 /** The slot that the user sees decides; where it says nothing, the names do. */
 export function classifyRole(

@@ -1,11 +1,11 @@
 import { existsSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
+import { GOLD_PLAYBACK_PROFILE_ID } from "../../live-set/goldPlaybackProfile.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { DEFAULT_TEMPLATE_PATH } from "../../templates/templatePathHints.ts";
 import type { GoldFullBuildResult } from "../records/stages/buildRecords.ts";
 import { runGoldFullBuild } from "./buildOrchestrator.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
-import { GOLD_PLAYBACK_PROFILE_ID } from "./goldPlaybackProfile.ts";
 
 export interface ReferencePathResolution {
 	original: string;

@@ -1,10 +1,10 @@
 import { dbToLiveVolume } from "../../analysis/mix/loudnessNormalizer.ts";
+import { TIMECODE_GROUP } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import type { LaneAssignment } from "../../planning/laneAssignment.ts";
-import { TIMECODE_GROUP } from "../../planning/roleLanes.ts";
 import type { AutomationStep } from "../../writers/automationEnvelopes.ts";
 
 /**

@@ -1,8 +1,8 @@
+import { isWarped } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { isAnalysisFile } from "../../core/text.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
-import { isWarped } from "../../planning/roleLanes.ts";
 import type { CompileReport } from "../compileReport.ts";
 import type { ClipFileRef, FailedAudioClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";

@@ -1,4 +1,5 @@
 import { existsSync, statSync } from "node:fs";
+import { isWarped, ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { isAnalysisFile } from "../../core/text.ts";
 import type { IdSource } from "../../live-set/ids.ts";
@@ -6,7 +7,6 @@ import type { SetText } from "../../live-set/openSets.ts";
 import { readAttrInt } from "../../live-set/tagBlocks.ts";
 import type { TextEdit } from "../../live-set/textEdits.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
-import { isWarped, ROLE_LANES } from "../../planning/roleLanes.ts";
 import { type AudioClip, audioClipFromDonor, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import { setValues } from "../../writers/donorValues.ts";

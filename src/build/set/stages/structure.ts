@@ -1,12 +1,17 @@
 import type { CompileReport } from "../../../compiler/compileReport.ts";
 import { nowIso } from "../../../core/ids.ts";
+import { countProfileTracks } from "../../../live-set/goldPlaybackProfile.ts";
 import { inspectFinalAlsIntegrity } from "../../../live-set/setIntegrity.ts";
 import { getFileIdentity, scanForbiddenDevicesInAls } from "../../records/setScans.ts";
 import { check } from "../../records/stages/acceptanceMatrix.ts";
 import { BUILD_MODE, compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 
 /** The tracks of the reference set; another one may have more. */
-const LEAST_TRACKS = { groupTrackCount: 13, audioTrackCount: 46, midiTrackCount: 10 } as const;
+const LEAST_TRACKS = {
+	groupTrackCount: countProfileTracks("group"),
+	audioTrackCount: countProfileTracks("audio"),
+	midiTrackCount: countProfileTracks("midi"),
+};
 
 const DEVICE_LEFT = "failed_forbidden_device_present";
 const TRACKS_MISSING = "failed_reference_structure_missing";

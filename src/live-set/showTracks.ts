@@ -1,6 +1,7 @@
-// The tracks of a show, in the set's order: a line is a track, and a group's members stand inside it.
+import { ABLESET_SECTIONS_TRACK_NAME } from "./ableSetNotation.ts";
 
-export interface Track {
+/** A track of the set that every show begins with. */
+export interface ShowTrack {
 	kind: "group" | "audio" | "midi";
 	name: string;
 	/** An output channel ("7", "1/2"), "Main", "Sends Only", "Group", or the bus track that it plays into. */
@@ -9,7 +10,7 @@ export interface Track {
 	color?: number;
 	/** Whether the arrangement shows a group's members, or another track at its full height. */
 	open: boolean;
-	members: Track[];
+	members: readonly ShowTrack[];
 }
 
 const white = 13;
@@ -25,13 +26,31 @@ const grey = 41;
 const lightBlue = 8;
 const blue = 9;
 
-/** Folded groups and thin buses let the whole show fit on one screen; a group shows its members' clips. */
-export const layout: Track[] = [
-	midi("SECTIONS +CC", "Sends Only", white),
-	group("11 CLICK", "11", green, [midi("CLICK"), audio("Click Audio")]),
-	group("12 CUE", "12", pink, [midi("Guide +GUIDE"), midi("Guide +LOOPGUIDE"), audio("Guide Audio")]),
+/** The groups that stems play in, on their audio tracks. */
+export const stemGroups = {
+	click: group("11 CLICK", "11", green, [midi("CLICK"), audio("Click Audio")]),
+	cue: group("12 CUE", "12", pink, [midi("Guide +GUIDE"), midi("Guide +LOOPGUIDE"), audio("Guide Audio")]),
 	// Straight to the output, so that a copy of these tracks outside the group still reaches it.
-	group("8 LTC TIMECODE", "8", blue, [audio("8 LTC TIMECODE", "8"), audio("LTC TIMECODE DROP IN", "8")]),
+	timecode: group("8 LTC TIMECODE", "8", blue, [
+		audio("8 LTC TIMECODE", "8"),
+		audio("LTC TIMECODE DROP IN", "8"),
+	]),
+	drums: group("DRUMS", "1/2 BUS DRUMS", orange, lanes("Drums")),
+	instrumental: group("INSTRUMENTAL", "3/4 BUS INSTRUMENTAL", cyan, lanes("Inst")),
+	backgroundVocals: group("BACKGROUND VOCALS", "5/6 BUS BGV", lightBlue, lanes("BV")),
+	bass: group("BASS", "7 BUS BASS", yellow, lanes("Bass")),
+	leadVocal: group("LEAD VOCAL", "9/10 LEAD VOC", red, lanes("LV")),
+};
+
+/**
+ * The tracks in the set's order, a group's members inside it. Folded groups and thin buses let the whole show
+ * fit on one screen; a group shows its members' clips.
+ */
+export const showTracks: readonly ShowTrack[] = [
+	midi(ABLESET_SECTIONS_TRACK_NAME, "Sends Only", white),
+	stemGroups.click,
+	stemGroups.cue,
+	stemGroups.timecode,
 	group("CONTROLS", "Sends Only", purple, [
 		midi("AbleSet"),
 		group("AUTO TUNE", "Group", purple, [midi("BYPASS"), midi("KEY"), midi("RETUNE SPEED")]),
@@ -53,11 +72,11 @@ export const layout: Track[] = [
 	]),
 	unfolded(
 		group("BACKINGTRACKS + VI", "Main", white, [
-			group("DRUMS", "1/2 BUS DRUMS", orange, lanes("Drums")),
-			group("INSTRUMENTAL", "3/4 BUS INSTRUMENTAL", cyan, lanes("Inst")),
-			group("BACKGROUND VOCALS", "5/6 BUS BGV", lightBlue, lanes("BV")),
-			group("BASS", "7 BUS BASS", yellow, lanes("Bass")),
-			group("LEAD VOCAL", "9/10 LEAD VOC", red, lanes("LV")),
+			stemGroups.drums,
+			stemGroups.instrumental,
+			stemGroups.backgroundVocals,
+			stemGroups.bass,
+			stemGroups.leadVocal,
 			group("LISTEN ONLY", "Sends Only", grey, [audio("MASTER"), audio("DRUMS"), audio("LEAD VOCALS")]),
 		]),
 	),
@@ -68,30 +87,26 @@ export const layout: Track[] = [
 	thin(audio("9/10 LEAD VOC", "9/10", red)),
 ];
 
-/** Cloned for the MIDI devices of a show: the group, and the track of one device in it. */
-export const midiDeviceGroup = unfolded(group("MIDI DEVICES", "Group", purple, []));
-export const midiDeviceTrack = midi("MIDI DEVICE", "Group", purple);
-
-function group(name: string, output: string, color: number, members: Track[]): Track {
+function group(name: string, output: string, color: number, members: readonly ShowTrack[]): ShowTrack {
 	return { kind: "group", name, output, color, open: false, members };
 }
 
-function audio(name: string, output = "Group", color?: number): Track {
+function audio(name: string, output = "Group", color?: number): ShowTrack {
 	return { kind: "audio", name, output, color, open: true, members: [] };
 }
 
-function midi(name: string, output = "Group", color?: number): Track {
+function midi(name: string, output = "Group", color?: number): ShowTrack {
 	return { ...audio(name, output, color), kind: "midi" };
 }
 
-function lanes(prefix: string): Track[] {
+function lanes(prefix: string): ShowTrack[] {
 	return [1, 2, 3, 4, 5].map((lane) => audio(`${prefix} ${lane}`));
 }
 
-function thin(track: Track): Track {
+function thin(track: ShowTrack): ShowTrack {
 	return { ...track, open: false };
 }
 
-function unfolded(track: Track): Track {
+function unfolded(track: ShowTrack): ShowTrack {
 	return { ...track, open: true };
 }

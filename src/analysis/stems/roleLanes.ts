@@ -1,4 +1,4 @@
-import { copyLaneNames } from "../templates/laneNames.ts";
+import { type ShowTrack, stemGroups } from "../../live-set/showTracks.ts";
 
 /** A group of the set and the audio tracks in it that play stems. */
 export interface LaneGroup {
@@ -7,20 +7,16 @@ export interface LaneGroup {
 	isMusic: boolean;
 }
 
-export const TIMECODE_GROUP = "8 LTC TIMECODE";
+export const TIMECODE_GROUP = stemGroups.timecode.name;
 
-const drums = musicGroup("DRUMS");
-const instrumental = musicGroup("INSTRUMENTAL");
-const backgroundVocals = musicGroup("BACKGROUND VOCALS");
-const bass = musicGroup("BASS");
-const leadVocal = musicGroup("LEAD VOCAL");
-const click: LaneGroup = { name: "11 CLICK", lanes: ["Click Audio"], isMusic: false };
-const cue: LaneGroup = { name: "12 CUE", lanes: ["Guide Audio"], isMusic: false };
-const timecode: LaneGroup = {
-	name: TIMECODE_GROUP,
-	lanes: ["8 LTC TIMECODE", "LTC TIMECODE DROP IN"],
-	isMusic: false,
-};
+const drums = laneGroup(stemGroups.drums);
+const instrumental = laneGroup(stemGroups.instrumental);
+const backgroundVocals = laneGroup(stemGroups.backgroundVocals);
+const bass = laneGroup(stemGroups.bass);
+const leadVocal = laneGroup(stemGroups.leadVocal);
+const click = laneGroup(stemGroups.click, false);
+const cue = laneGroup(stemGroups.cue, false);
+const timecode = laneGroup(stemGroups.timecode, false);
 
 export const ROLE_LANES: ReadonlyMap<string, LaneGroup> = new Map([
 	["drums", drums],
@@ -48,6 +44,7 @@ export function isWarped(groupTarget: string, warpEnabled: boolean): boolean {
 	return warpEnabled && groupTarget !== TIMECODE_GROUP;
 }
 
-function musicGroup(name: string): LaneGroup {
-	return { name, lanes: copyLaneNames(name, 5), isMusic: true };
+function laneGroup({ name, members }: ShowTrack, isMusic = true): LaneGroup {
+	const lanes = members.filter(({ kind }) => kind === "audio").map((lane) => lane.name);
+	return { name, lanes, isMusic };
 }
