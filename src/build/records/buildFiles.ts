@@ -21,7 +21,6 @@ import type { M4LPackageReport } from "../project/m4lPackageWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { StemAssetPlacement } from "../project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
-import type { GoldWriteReport } from "../set/simpleGoldBuildPipeline.ts";
 import { generateAcceptanceReport } from "./acceptanceReport.ts";
 import {
 	createBuildManifest,
@@ -29,6 +28,7 @@ import {
 	createStemManifest,
 	createValidationReport,
 } from "./buildManifests.ts";
+import type { GoldWriteReport } from "./goldWriteReport.ts";
 import { createProjectPayload } from "./projectPayload.ts";
 import { fileRecord } from "./projectRecords.ts";
 import { traceRuntime } from "./runtimeTrace.ts";

@@ -92,9 +92,9 @@ function changeReference(trackName: string, text: string, replacement: string): 
 }
 
 test("the finished set takes the place of the last one, which stays in the backups", () => {
-	const { ok, alsWriteReport } = build();
-	expect({ ok, ...alsWriteReport }).toMatchObject({
-		ok: true,
+	const { failure, alsWriteReport } = build();
+	expect({ failure, ...alsWriteReport }).toMatchObject({
+		failure: null,
 		status: "generated_needs_manual_verify",
 		failureCode: "failed_final_not_verified",
 		warnings: [],
@@ -157,8 +157,8 @@ test.each([
 		blocker: /Kein Stem/,
 	},
 ])("when $cause, the build says so and the last set stays", ({ make, failureCode, blocker }) => {
-	const { ok, alsWriteReport } = make();
-	expect(ok).toBe(false);
+	const { failure, alsWriteReport } = make();
+	expect(failure?.failureCode).toBe(failureCode);
 	expect(alsWriteReport).toMatchObject({ status: "failed", failureCode });
 	expect(alsWriteReport.blockers).toEqual([expect.stringMatching(blocker)]);
 	expect(alsWriteReport.blockers[0]).toContain(failureCode);
@@ -170,18 +170,18 @@ test.each([
 	["8 LTC TIMECODE", "8 LTC TIMECODE", /Der Timecode fehlt im Set/],
 	["Drums 1", "Volume>", /Lautstärken und Stummschaltungen von "Drums 1" fehlen/],
 ])("a set whose track %s cannot be filled is finished with a warning", (track, text, warning) => {
-	const { ok, alsWriteReport } = build({
+	const { failure, alsWriteReport } = build({
 		referenceAlsPath: changeReference(track, text, text.replace(/[\w ]+/, "Unknown")),
 	});
-	expect(ok).toBe(true);
+	expect(failure).toBeNull();
 	expect(alsWriteReport.warnings).toEqual([expect.stringMatching(warning)]);
 });
 
 test("a project can do without timecode", () => {
 	const routing = createDefaultTemplateRoutingConfig();
 	const templateRoutingConfig = { ...routing, ltcConfig: { ...routing.ltcConfig, enabled: false } };
-	const { ok, alsWriteReport } = build({ project: { ...PROJECT, templateRoutingConfig } });
-	expect({ ok, warnings: alsWriteReport.warnings }).toEqual({ ok: true, warnings: [] });
+	const { failure, warnings } = build({ project: { ...PROJECT, templateRoutingConfig } });
+	expect({ failure, warnings }).toEqual({ failure: null, warnings: [] });
 	expect(clipsOn("8 LTC TIMECODE")).toEqual([]);
 	expect(events.map(({ stage }) => stage)).not.toContain("ltc_timecode");
 });

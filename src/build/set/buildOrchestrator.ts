@@ -3,13 +3,13 @@ import { createOpenSets } from "../../live-set/openSets.ts";
 import { startStep } from "../exportProgress.ts";
 import { putSetInPlace } from "../project/abletonProjectWriter.ts";
 import {
-	type BuildRun,
-	finalize,
-	type GoldFullBuildResult,
+	type BuildOutcome,
+	type BuildRecords,
+	recordOutcome,
 	recordStage,
-	startRun,
+	startRecords,
 } from "../records/stages/buildRecords.ts";
-import type { StageFailure } from "./buildFailure.ts";
+import { explainFailure, type StageFailure } from "./buildFailure.ts";
 import type { BuildStage, GoldFullBuildRequest } from "./buildStage.ts";
 import { fileAnalysis } from "./stages/analysis.ts";
 import { buildAutomation } from "./stages/automation.ts";
@@ -29,24 +29,37 @@ const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = 
 	{ stage: "automation", weight: 7, build: buildAutomation },
 ];
 
+export interface StagesResult {
+	/** Null for a whole set. */
+	failure: StageFailure | null;
+	/** For the user: why there is no new set. */
+	blockers: string[];
+	/** For the user: what the set lacks. */
+	warnings: string[];
+}
+
+export interface GoldFullBuildResult extends StagesResult {
+	outcome: BuildOutcome;
+}
+
 /**
  * Makes the show's set from the reference set, stage by stage, and puts it in the place of the last one.
  * When a stage fails, the last one stays. Throws when a file cannot be written.
  */
 export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildResult {
 	const { projectPath, projectAlsPath, workingAlsPath, analysis } = request;
-	const run = startRun(request);
+	const records = startRecords(request);
 	try {
-		const failure = runStages(run);
-		if (!failure) putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
-		return finalize(run, failure);
+		const result = runStages(request, records);
+		if (!result.failure) putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
+		return { ...result, outcome: recordOutcome(records, result) };
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
 }
 
-function runStages(run: BuildRun): StageFailure | null {
-	const { request } = run;
+function runStages(request: GoldFullBuildRequest, records: BuildRecords): StagesResult {
+	const result: StagesResult = { failure: null, blockers: [], warnings: [] };
 	const sets = createOpenSets();
 	for (const [index, { stage, build }] of STAGES.entries()) {
 		const step = {
@@ -56,11 +69,16 @@ function runStages(run: BuildRun): StageFailure | null {
 		};
 		const isSwitchedOff = stage === "ltc_timecode" && !shouldWriteLtc(request.project);
 		const onStageProgress = isSwitchedOff ? () => {} : startStep(step, request.onProgress);
-		const outcome = build({ ...request, reference: run.reference, sets, onStageProgress });
-		recordStage(run, stage, outcome);
-		if (outcome.failureCode) return { stage, failureCode: outcome.failureCode };
+		const outcome = build({ ...request, reference: records.reference, sets, onStageProgress });
+		const { warnings = [], failureCode } = outcome;
+		recordStage(records, stage, outcome.records, Boolean(failureCode));
+		result.warnings.push(...warnings);
+		if (failureCode) {
+			const blockers = [explainFailure(failureCode, request.analysis.timelinePlan.songs)];
+			return { ...result, failure: { stage, failureCode }, blockers };
+		}
 	}
-	return null;
+	return result;
 }
 
 /** Where the progress bar stands when this many stages are done. */

@@ -7,7 +7,7 @@ import type { OpenSets } from "../../live-set/openSets.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
 import type { ReferenceIdentity } from "../records/setScans.ts";
-import type { StageCheck } from "../records/stages/acceptanceMatrix.ts";
+import type { StageRecords } from "../records/stages/stageRecords.ts";
 
 /** The stages run through; the user checks the finished set in Live. */
 export const BUILD_MODE = "full_with_dev_overrides";
@@ -43,11 +43,7 @@ export interface StagedBuild extends GoldFullBuildRequest {
 }
 
 export interface StageOutcome {
-	/** Plans and reports by their file names; null for one that a failed stage could not make. */
-	files: Record<string, object | null>;
-	checks?: StageCheck[];
-	/** For the stage history. */
-	summary: { status?: string; [detail: string]: unknown };
+	records: StageRecords;
 	/** For the user. */
 	warnings?: string[];
 	/** Why there can be no set. */

@@ -7,8 +7,9 @@ import type { TellProgress } from "../exportProgress.ts";
 import { copyTemplateAlsIntoProject } from "../project/abletonProjectWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
+import type { GoldWriteReport } from "../records/goldWriteReport.ts";
 import { type AlsWriteReport, createAlsWriteReport } from "../records/setWriteReport.ts";
-import { type GoldWriteReport, runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
+import { runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
 
 interface SetRequest {
 	projectPath: string;
@@ -37,7 +38,7 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 	const { workingAlsPath, targetAlsPath } = copy;
 	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(copy.warning ?? copy.status);
 
-	const { ok, alsWriteReport } = runSimpleGoldBuild({
+	const { failure, blockers, warnings, alsWriteReport } = runSimpleGoldBuild({
 		...request,
 		projectAlsPath: targetAlsPath,
 		workingAlsPath,
@@ -52,9 +53,9 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 		targetAlsPath: hasAls ? targetAlsPath : null,
 		hasAls,
 		buildMode: "experimental_als_write",
-		buildStatus: ok ? "generated_with_real_als" : "failed",
-		blockers: alsWriteReport.blockers,
-		warnings: alsWriteReport.warnings,
+		buildStatus: failure ? "failed" : "generated_with_real_als",
+		blockers,
+		warnings,
 	};
 }
 

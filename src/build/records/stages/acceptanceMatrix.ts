@@ -53,6 +53,11 @@ export function checkMembers<Report extends object>(
 	);
 }
 
+/** What holds by the way a stage works, each with the code that its failure would have. */
+export function passed(failureCodes: Readonly<Record<string, string>>): StageCheck[] {
+	return Object.entries(failureCodes).map(([id, failureCode]) => check(id, true, true, failureCode));
+}
+
 export function createAcceptanceCheck(stage: string, row: StageCheck): AcceptanceCheck {
 	const { id, status, expected, observed, failureCode } = row;
 	return {

@@ -1,6 +1,6 @@
 import { nowIso } from "../../../core/ids.ts";
-import { explainFailure, type StageFailure } from "../../set/buildFailure.ts";
-import { BUILD_MODE, type GoldFullBuildRequest, type StageOutcome } from "../../set/buildStage.ts";
+import type { StagesResult } from "../../set/buildOrchestrator.ts";
+import { BUILD_MODE, type GoldFullBuildRequest } from "../../set/buildStage.ts";
 import { fileRecord } from "../projectRecords.ts";
 import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "../setScans.ts";
 import {
@@ -9,28 +9,26 @@ import {
 	createAcceptanceCheck,
 	summarizeChecks,
 } from "./acceptanceMatrix.ts";
+import type { StageRecords } from "./stageRecords.ts";
 
 /** What a build has recorded so far. */
-export interface BuildRun {
+export interface BuildRecords {
 	runId: string;
 	request: GoldFullBuildRequest;
 	reference: ReferenceIdentity;
 	history: { stage: string; at: string; status: string; [detail: string]: unknown }[];
 	checks: AcceptanceCheck[];
-	warnings: string[];
 	fileNames: string[];
 }
 
-export interface GoldFullBuildResult {
+/** What came of a build, in the words of its records. */
+export interface BuildOutcome extends Omit<StagesResult, "failure"> {
 	/** A finished set is "blocked" until the user has checked it in Live. */
 	status: "blocked" | "failed";
 	completedStages: string[];
 	/** What the build waits for, or the stage that failed. */
 	blockedStage: string;
 	failureCode: string;
-	/** For the user. */
-	warnings: string[];
-	blockers: string[];
 }
 
 const FINAL_GATE = "manual_verify_final";
@@ -46,44 +44,49 @@ const GATES = new Map([
 
 const MODE = { requestedBuildMode: BUILD_MODE, normalizedBuildMode: BUILD_MODE };
 
-export function startRun(request: GoldFullBuildRequest): BuildRun {
+export function startRecords(request: GoldFullBuildRequest): BuildRecords {
 	return {
 		runId: `gold_full_${Date.now()}`,
 		request,
 		reference: getReferenceIdentity(request.referenceAlsPath),
 		history: [],
 		checks: [],
-		warnings: [],
 		fileNames: [],
 	};
 }
 
-export function recordStage(run: BuildRun, stage: string, outcome: StageOutcome): void {
-	const { files, checks = [], summary, warnings = [], failureCode } = outcome;
+export function recordStage(
+	records: BuildRecords,
+	stage: string,
+	{ files, checks = [], summary }: StageRecords,
+	hasFailed: boolean,
+): void {
 	for (const [fileName, record] of Object.entries(files)) {
 		// Without a record in its place, that of an earlier build would stay.
 		const missing = { ...MODE, stage, blockers: [`${wordsOf(fileName).join("_")}_missing`] };
-		file(run, fileName, record ?? missing);
+		file(records, fileName, record ?? missing);
 	}
-	run.checks.push(...checks.map((row) => createAcceptanceCheck(stage, row)));
-	run.history.push({ stage, at: nowIso(), status: failureCode ? "failed" : "completed", ...summary });
-	run.warnings.push(...warnings);
+	records.checks.push(...checks.map((row) => createAcceptanceCheck(stage, row)));
+	records.history.push({ stage, at: nowIso(), status: hasFailed ? "failed" : "completed", ...summary });
 }
 
-/** Completes the records. The set is in its place by now, or was given up. */
-export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullBuildResult {
-	const { runId, reference, history, checks, warnings } = run;
-	const { projectPath, projectAlsPath, analysis } = run.request;
+/** Completes the records, and sums them up. The set is in its place by now, or was given up. */
+export function recordOutcome(
+	records: BuildRecords,
+	{ failure, blockers, warnings }: StagesResult,
+): BuildOutcome {
+	const { runId, reference, history, checks } = records;
+	const { projectPath, projectAlsPath } = records.request;
 	const completedStages = history.filter(({ status }) => status === "completed").map(({ stage }) => stage);
-	const result: GoldFullBuildResult = {
+	const outcome: BuildOutcome = {
 		status: failure ? "failed" : "blocked",
 		completedStages,
 		blockedStage: failure?.stage ?? FINAL_GATE,
 		failureCode: failure?.failureCode ?? "failed_final_not_verified",
 		warnings,
-		blockers: failure ? [explainFailure(failure.failureCode, analysis.timelinePlan.songs)] : [],
+		blockers,
 	};
-	const { blockedStage } = result;
+	const { status, blockedStage } = outcome;
 	const set = getFileIdentity(projectAlsPath);
 	const reportGeneratedAt = nowIso();
 
@@ -93,14 +96,14 @@ export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullB
 		currentStage: blockedStage,
 		completedStages,
 		blockedStage,
-		overallStatus: result.status,
+		overallStatus: status,
 		checks,
 		summary: summarizeChecks(checks),
 		...set,
 		reportGeneratedAt,
 	};
-	file(run, "acceptance-matrix.json", matrix);
-	file(run, "stage-h-orchestrator-report.json", {
+	file(records, "acceptance-matrix.json", matrix);
+	file(records, "stage-h-orchestrator-report.json", {
 		runId,
 		...MODE,
 		executedStages: completedStages,
@@ -109,13 +112,13 @@ export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullB
 		manualVerifyRequired: true,
 		verifiedByAbleton: false,
 		devManualVerifyOverrideUsed: true,
-		blockers: result.blockers,
+		blockers,
 		warnings,
 		...set,
 		...reference,
 		reportGeneratedAt,
 	});
-	file(run, "manual-verify-gates.json", {
+	file(records, "manual-verify-gates.json", {
 		...MODE,
 		verifiedStage: "",
 		verifiedByAbletonInput: false,
@@ -125,19 +128,19 @@ export function finalize(run: BuildRun, failure: StageFailure | null): GoldFullB
 			.filter((gate) => gate !== undefined)
 			.map((gate) => ({ gate, satisfied: gate !== FINAL_GATE, reason: "manual_verify_missing" })),
 	});
-	file(run, "build-stage-history.json", { ...MODE, executedStages: completedStages, history });
-	file(run, "build-report-index.json", {
-		reports: Object.fromEntries(run.fileNames.map((name) => [camelCase(name), `GigLoom/${name}`])),
+	file(records, "build-stage-history.json", { ...MODE, executedStages: completedStages, history });
+	file(records, "build-report-index.json", {
+		reports: Object.fromEntries(records.fileNames.map((name) => [camelCase(name), `GigLoom/${name}`])),
 		missingReports: [],
 		lastUpdated: reportGeneratedAt,
 		...set,
 		...reference,
 		reportGeneratedAt,
 	});
-	return result;
+	return outcome;
 }
 
-function file({ request, fileNames }: BuildRun, fileName: string, record: object): void {
+function file({ request, fileNames }: BuildRecords, fileName: string, record: object): void {
 	fileRecord(request.projectPath, fileName, record);
 	fileNames.push(fileName);
 }

@@ -1,35 +1,20 @@
 import { applyAutoMixToStemAnalysis } from "../../../analysis/mix/stemAutoMixPlanner.ts";
 import { getStemMixProfile } from "../../../analysis/mix/stemMixProfiles.ts";
-import { detectFakeTimeline } from "../../../compiler/fakeTimeline.ts";
-import { filesOfAnalysis } from "../../analysisPass.ts";
-import { check, checkMembers } from "../../records/stages/acceptanceMatrix.ts";
+import { describeAnalysis } from "../../records/stages/stageRecords.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
-/** Mixes the stems, and files what the set will be made from. */
+/** Mixes the stems, and files what the set will be made from: the analysis of the stems with their new levels. */
 export function fileAnalysis(build: StagedBuild): StageOutcome {
-	const { songDeepAnalysis, timelinePlan, laneAssignmentPlan } = build.analysis;
-	const hasLengths = songDeepAnalysis.songs.every(({ durationSeconds }) => durationSeconds > 0);
+	const stemMixPlan = mixStems(build);
 	return {
-		// The analysis of the stems is filed with their new levels.
-		files: { ...mixStems(build), ...filesOfAnalysis(build.analysis) },
-		checks: [
-			check("everySongHasDurationSeconds", true, hasLengths, "failed_song_duration_missing"),
-			...checkMembers(detectFakeTimeline(timelinePlan), false, {
-				fake127TimelineDetected: "failed_fake_127_timeline_detected",
-				fake128SpacingDetected: "failed_fake_128_spacing_detected",
-			}),
-		],
-		summary: {},
-		warnings: laneAssignmentPlan.warnings,
+		records: describeAnalysis(build.analysis, stemMixPlan),
+		warnings: build.analysis.laneAssignmentPlan.warnings,
 	};
 }
 
-function mixStems({ analysis, project }: StagedBuild): StageOutcome["files"] {
+function mixStems({ analysis, project }: StagedBuild): object | null {
 	const { autoMixStems, stemMixProfile } = project.buildSettings;
-	if (autoMixStems === false) return {};
+	if (autoMixStems === false) return null;
 	const { stemDeepAnalysis, songDeepAnalysis } = analysis;
-	const profile = getStemMixProfile(stemMixProfile);
-	return {
-		"stem-auto-mix-plan.json": applyAutoMixToStemAnalysis(stemDeepAnalysis, songDeepAnalysis, profile),
-	};
+	return applyAutoMixToStemAnalysis(stemDeepAnalysis, songDeepAnalysis, getStemMixProfile(stemMixProfile));
 }

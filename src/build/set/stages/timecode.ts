@@ -1,8 +1,8 @@
 import { NO_TRACK } from "../../../compiler/clips/stemsWithoutClip.ts";
-import { nowIso } from "../../../core/ids.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { CANONICAL_FRAME_RATE } from "../../../writers/timecode/canonicalSlotPlan.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../../writers/timecode/ltcStage.ts";
+import { describeTimecode } from "../../records/stages/stageRecords.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
 const EXPLANATIONS = new Map([
@@ -21,15 +21,7 @@ export function shouldWriteLtc({ templateRoutingConfig }: ProjectModel): boolean
 
 /** Lights and video follow the songs by it. The show plays without it, so its failure is a warning. */
 export function buildTimecode(build: StagedBuild): StageOutcome {
-	const report = { stage: "ltc_timecode", completedAt: nowIso() };
-	if (!shouldWriteLtc(build.project)) {
-		const off = { ...report, requested: false, reason: "disabled_by_user_toggle" };
-		return {
-			files: { "ltc-stage-report.json": off },
-			summary: { status: "skipped", reason: "ltc_disabled" },
-		};
-	}
-
+	if (!shouldWriteLtc(build.project)) return { records: describeTimecode(null) };
 	const { songs, totalLengthBeats } = build.analysis.timelinePlan;
 	const bpm = songs.at(-1)?.bpm ?? 120;
 	const result = writeLtcToProjectAls({
@@ -43,15 +35,12 @@ export function buildTimecode(build: StagedBuild): StageOutcome {
 		onProgress: build.onStageProgress,
 	});
 	return {
-		files: { "ltc-stage-report.json": { ...report, requested: true, totalLengthBeats, bpm, ...result } },
-		...(result.ok ? { summary: { reason: null } } : describeFailure(result)),
+		records: describeTimecode({ totalLengthBeats, bpm, ...result }),
+		warnings: result.ok ? [] : [explainFailure(result)],
 	};
 }
 
-function describeFailure({ reason, error = reason }: Extract<LtcStageResult, { ok: false }>) {
+function explainFailure({ reason, error = reason }: Extract<LtcStageResult, { ok: false }>): string {
 	const explanation = EXPLANATIONS.get(reason) ?? `weil er nicht geschrieben werden konnte: ${error}`;
-	return {
-		summary: { status: "skipped_or_failed", reason },
-		warnings: [`Der Timecode fehlt im Set, ${explanation}`],
-	};
+	return `Der Timecode fehlt im Set, ${explanation}`;
 }
