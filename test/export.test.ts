@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSy
 import { dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
+import { type Message, tell } from "../src/core/messages.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
 import { createSetlistSong, type SetlistSong } from "../src/planning/setlist/setlistSong.ts";
@@ -130,22 +131,30 @@ test("a second export keeps the first set, and names what is missing or damaged"
 	truncateSync(join(folder, "Stems/Feuer/Bass.wav"), 20_000);
 	const { blockers, warnings, ...result } = exportSongs(songs, { abletonVersion: "Live 11" });
 	expect(result).toMatchObject({ buildStatus: "generated_with_real_als", live11Downgrade: { ok: true } });
-	expect(blockers).toEqual(['Song "Eis": Quelldatei fehlt: Drums_90bpm.wav']);
-	expect(warnings).toEqual([
-		...blockers,
-		expect.stringMatching(/^Song "Feuer": "Bass.wav" ist abgeschnitten/),
-	]);
+	expect(blockers).toEqual([tell("source_missing", { song: "Eis", file: "Drums_90bpm.wav" })]);
+	expect(warnings).toEqual([...blockers, tell("stem_truncated", { song: "Feuer", file: "Bass.wav" })]);
+	expect(readJsonFromGigLoom(projectPath, "validation-report.json")).toMatchObject({
+		blockers: ["Song „Eis“: Quelldatei fehlt: Drums_90bpm.wav"],
+	});
 	expect(detectAlsVersion(readAlsXml(alsPath)).family).toBe("11");
 	expectTrueRecords("generated_with_real_als", ["1 kopierte Stem-Dateien fehlen."]);
 	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
 	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
 });
 
-test.each<[string, RegExp, string[], (songs: SetlistSong[]) => SetlistSong[]]>([
-	["a song has no length", /"Stille"/, [], (songs) => [...songs, createSetlistSong({ name: "Stille" })]],
+test.each<[string, Partial<Message>, string[], (songs: SetlistSong[]) => SetlistSong[]]>([
+	[
+		"a song has no length",
+		{
+			code: "set_length_unknown",
+			values: { failure: "failed_low_confidence_timeline", songs: '"Stille"' },
+		},
+		[],
+		(songs) => [...songs, createSetlistSong({ name: "Stille" })],
+	],
 	[
 		"every stem is gone",
-		/Kein Stem/,
+		{ code: "set_without_stems" },
 		["1 kopierte Stem-Dateien fehlen."],
 		(songs) => {
 			rmSync(join(folder, "Stems"), { recursive: true });
@@ -162,8 +171,7 @@ test.each<[string, RegExp, string[], (songs: SetlistSong[]) => SetlistSong[]]>([
 		const { blockers, ...result } = exportSongs(change(songs));
 		expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
 		expect(result.cueClick).toBeUndefined();
-		expect(blockers[0]).toMatch(/^Das Set wurde nicht fertig \(failed_\w+\): /);
-		expect(blockers[0]).toMatch(reason);
+		expect(blockers[0]).toMatchObject(reason);
 		expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
 		expect(readdirSync(projectPath)).not.toContain(".export.als");
 		expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({

@@ -2,6 +2,7 @@
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { errorMessage } from "../src/core/errorMessage.ts";
+import { wordMessage } from "../src/core/messages.ts";
 import { fmtDuration } from "../src/page/helpers/durations.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { analyseSong, exportShow, importFolder, readFileNames } from "./show/show.ts";
@@ -79,7 +80,8 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 		onProgress: ({ stage, percent }) => showProgress(STEPS.get(stage) ?? stage, percent),
 	});
 	endProgress();
-	for (const message of new Set([...result.blockers, ...problems, ...result.warnings])) console.warn(message);
+	const notes = [...result.blockers, ...result.warnings].map((message) => wordMessage(message, "en"));
+	for (const note of new Set([...problems, ...notes])) console.warn(note);
 	if (result.buildStatus !== "generated_with_real_als") throw new Error("No set was made.");
 	console.log(result.targetAlsPath);
 }

@@ -1,4 +1,5 @@
 import { errorMessage } from "../core/errorMessage.ts";
+import { type Message, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import { downgradeAlsFileToLive11 } from "../live-set/live11.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
@@ -50,15 +51,13 @@ function warnOfCues({
 	clipsWritten = {},
 	missingSounds = [],
 	...result
-}: CueClickResult): string[] {
+}: CueClickResult): Message[] {
 	if (!ok || (wantClick && !clipsWritten[CLICK_TRACK])) {
-		const { reason = "keine Clips", error = reason } = result;
-		return [`Click und Ansagen fehlen im Set (${error}). Neu exportieren.`];
+		const { reason = "no clips", error = reason } = result;
+		return [tell("cues_missing", { error })];
 	}
 	if (missingSounds.length === 0) return [];
-	return [
-		`Click und Ansagen sind unvollständig: ${missingSounds.join(", ")} fehlt. GigLoom neu installieren.`,
-	];
+	return [tell("cue_sounds_missing", { sounds: missingSounds.join(", ") })];
 }
 
 function convertToLive11(alsPath: string): StepOutcome {
@@ -70,6 +69,6 @@ function convertToLive11(alsPath: string): StepOutcome {
 	}
 }
 
-function warnOfLiveVersion({ ok, error }: StepOutcome): string[] {
-	return ok ? [] : [`Das Set ist nicht für Live 11 umgewandelt und öffnet sich nur in Live 12 (${error}).`];
+function warnOfLiveVersion({ ok, error = "" }: StepOutcome): Message[] {
+	return ok ? [] : [tell("live11_failed", { error })];
 }

@@ -1,3 +1,5 @@
+import type { Message } from "../core/messages.ts";
+
 /** What came of an export. Everything else about it lies in the project folder. */
 export interface ProjectArtifactsResult {
 	/** Null when the plan was refused before anything was made. */
@@ -9,10 +11,10 @@ export interface ProjectArtifactsResult {
 	buildMode: "experimental_als_write" | "assisted_only";
 	/** Only "generated_with_real_als" means a new, complete set. */
 	buildStatus: "generated_with_real_als" | "assisted_only" | "failed";
-	/** For the user: why there is no new set, then what it lacks. */
-	blockers: string[];
-	/** For the user: every stem that did not reach the set, and what else to know before the show. */
-	warnings: string[];
+	/** Why there is no new set, then what it lacks. */
+	blockers: Message[];
+	/** Every stem that did not reach the set, and what else to know before the show. */
+	warnings: Message[];
 
 	// The steps after the build add these.
 

@@ -2,6 +2,7 @@ import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
+import { tell } from "../core/messages.ts";
 import { createProjectModel } from "../core/project/projectModel.ts";
 import { createSongModel } from "../core/project/songModel.ts";
 import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
@@ -32,7 +33,7 @@ test("a project whose template is gone gets everything but a set", () => {
 	});
 	const projectPath = join(folder, "Tour");
 	expect(built).toMatchObject({ projectPath, targetAlsPath: null, buildStatus: "assisted_only" });
-	expect(built.blockers).toEqual(["Template-Datei nicht gefunden."]);
+	expect(built.blockers).toEqual([tell("template_not_found", {})]);
 	expect(runPostSteps(built, project, () => {})).toBe(built);
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual([]);
 	expect(existsInGigLoom(projectPath, "lane-assignment-plan.json")).toBe(true);

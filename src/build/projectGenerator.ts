@@ -1,3 +1,4 @@
+import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
@@ -80,32 +81,25 @@ function refuse({ blockers }: BuildPlan): ProjectArtifactsResult {
 		hasAls: false,
 		buildMode: "experimental_als_write",
 		buildStatus: "failed",
-		blockers: blockers.map(({ message }) => message),
+		blockers: blockers.map(messageOfIssue),
 		warnings: [],
 	};
 }
 
-/** Many songs have a "Drums.wav". */
-function nameStems(stems: readonly LeftOutAsset[]): string[] {
-	return stems.map(({ songName, reason }) => `Song "${songName}": ${reason}`);
+function nameStems(stems: readonly LeftOutAsset[]): Message[] {
+	return stems.map(({ songName: song, reason }) => ({ ...reason, values: { ...reason.values, song } }));
 }
 
 /** A copy that was broken off still plays, up to there. */
-function warnOfTruncatedStems({ stemDeepAnalysis, songDeepAnalysis }: BuildAnalysis): string[] {
+function warnOfTruncatedStems({ stemDeepAnalysis, songDeepAnalysis }: BuildAnalysis): Message[] {
 	const titles = new Map(songDeepAnalysis.songs.map(({ songId, title }) => [songId, title]));
 	return stemDeepAnalysis.stems
 		.filter(({ quality }) => quality.warnings.includes("audio_data_truncated"))
-		.map(
-			({ songId, fileName }) =>
-				`Song "${titles.get(songId)}": "${fileName}" ist abgeschnitten und verstummt zu früh. Neu exportieren oder kopieren.`,
-		);
+		.map(({ songId, fileName: file }) => tell("stem_truncated", { song: titles.get(songId), file }));
 }
 
-function warnOfTempos({ songDeepAnalysis }: BuildAnalysis): string[] {
+function warnOfTempos({ songDeepAnalysis }: BuildAnalysis): Message[] {
 	return songDeepAnalysis.songs
 		.filter(({ bpmSource }) => bpmSource === "fallback_default_120")
-		.map(
-			({ title }) =>
-				`Song "${title}": Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.`,
-		);
+		.map(({ title: song }) => tell("tempo_unknown", { song }));
 }

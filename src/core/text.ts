@@ -56,6 +56,15 @@ export function isAnalysisFile(path: string): boolean {
 	return extOf(path) === "asd";
 }
 
+export type TextValues = Readonly<Record<string, string | number>>;
+
+/** Puts the values into a text's {placeholders}. */
+export function fillText(text: string, values: TextValues): string {
+	return text.replace(/\{(\w+)\}/g, (placeholder, name) =>
+		Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+	);
+}
+
 /** 32-bit FNV-1a over the UTF-16 code units, as eight hex digits. */
 export function hashString(text: string | number): string {
 	const units = String(text);

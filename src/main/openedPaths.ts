@@ -1,5 +1,6 @@
 import { existsSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { tell, wordMessage } from "../core/messages.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { getLanguage } from "../services/language.ts";
 import { writeMainLog } from "../services/log.ts";
@@ -39,23 +40,13 @@ export function extractPathsFromArgv(argv: readonly string[]): string[] {
 		.filter((argument) => argument !== "" && argument !== "." && !argument.startsWith("-"));
 }
 
-const HINTS = {
-	zip: {
-		de: "ZIP-Archive bitte im geöffneten Projekt über „Datei → ZIP-Archiv importieren…“ importieren.",
-		en: 'Please import ZIP archives from an open project via "File → Import ZIP archive…".',
-	},
-	other: {
-		de: "GIG LOOM kann diese Datei nicht direkt öffnen. Unterstützt: GigLoom-Projektordner oder project.gigloom.json.",
-		en: "GIG LOOM cannot open this file directly. Supported: GigLoom project folder or project.gigloom.json.",
-	},
-};
-
 async function showExternalOpenHint(desktop: Desktop, { kind, path }: OpenPathDecision): Promise<void> {
+	const hint = tell(kind === "zip" ? "opened_zip" : "opened_unsupported", {});
 	await desktop.whenReady();
 	await desktop.showMessage({
 		kind: "info",
 		title: "GIG LOOM",
-		message: HINTS[kind === "zip" ? "zip" : "other"][getLanguage()],
+		message: wordMessage(hint, getLanguage()),
 		detail: path,
 	});
 }

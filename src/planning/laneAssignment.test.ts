@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
 import { placeSongs } from "../../test/setlists.ts";
+import { tell } from "../core/messages.ts";
 import { buildGoldLaneAssignmentPlan, type StemToPlace } from "./laneAssignment.ts";
 import type { TimelinePlan } from "./setlistTimeline.ts";
+
+/** The first one's title. */
+const song = "Title 1";
 
 function stem(fileName: string, role: string, more: Partial<StemToPlace> = {}): StemToPlace {
 	return {
@@ -52,7 +56,7 @@ test("the stems of a song share the lanes of their group, effects and muted ones
 
 test("whatever does not reach the set is named", () => {
 	const stems = ["1", "2", "3", "4", "5", "6"].map((name) => stem(name, "drums"));
-	const skipped = { stemId: "x", songId: "song1", songName: "Title 1", fileName: "Solo.mp3" };
+	const skipped = { stemId: "x", songId: "song1", songName: song, fileName: "Solo.mp3" };
 	const plan = buildGoldLaneAssignmentPlan(
 		{
 			stems: [...stems, stem("Noise", "misc"), stem("A", "cue"), stem("B", "loop_guide")],
@@ -64,10 +68,10 @@ test("whatever does not reach the set is named", () => {
 	expect(plan.overflowAssignments.map(({ stemId }) => stemId)).toEqual(["6", "B"]);
 	expect(plan.reviewRequiredAssignments.map(({ stemId }) => stemId)).toEqual(["Noise"]);
 	expect(plan.warnings).toEqual([
-		'Song "Title 1": "Solo.mp3" fehlt im Set, weil nur WAV und AIFF hineinkommen. Als WAV neu exportieren.',
-		'Song "Title 1": "6" fehlt im Set, weil in "DRUMS" keine Spur mehr frei ist. Stems zusammenmischen.',
-		'Song "Title 1": "Noise" fehlt im Set, weil die Rolle nicht erkannt wurde. Im Song eine Rolle wählen.',
-		'Song "Title 1": "B" fehlt im Set, weil in "12 CUE" keine Spur mehr frei ist. Stems zusammenmischen.',
+		tell("stem_format_unsupported", { song, file: "Solo.mp3" }),
+		tell("stem_without_lane", { song, file: "6", group: "DRUMS" }),
+		tell("stem_role_unknown", { song, file: "Noise" }),
+		tell("stem_without_lane", { song, file: "B", group: "12 CUE" }),
 	]);
 });
 
@@ -80,8 +84,7 @@ test("an overlapping song takes free lanes first, then the lowest ones of the so
 	// The next song starts at 392 and sounds from 396 on.
 	expect(laneAssignments[2]).toMatchObject({ startBeat: 8, durationBeats: 388, durationSeconds: 194 });
 	expect(warnings).toEqual([
-		'Song "Title 1": "c" endet, sobald "Title 2" beginnt, weil in "BASS" keine Spur mehr frei ist. ' +
-			"Abstand der Songs vergrößern oder Stems zusammenmischen.",
+		tell("stem_cut_by_next_song", { song, file: "c", nextSong: "Title 2", group: "BASS" }),
 	]);
 });
 
@@ -102,9 +105,5 @@ test.each([
 	["beside a muted stem", [stem("mix", "master"), stem("Keys", "drums", { muted: true })], 0],
 ])("a full mix %s", (_, stems, warningCount) => {
 	const { warnings } = assign(stems);
-	expect(warnings).toEqual(
-		Array(warningCount).fill(
-			'Song "Title 1": Der Full Mix "mix" klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.',
-		),
-	);
+	expect(warnings).toEqual(Array(warningCount).fill(tell("full_mix_sounds_too", { song, file: "mix" })));
 });

@@ -1,6 +1,7 @@
 import { lanePriorityTier } from "../analysis/stems/lanePriority.ts";
 import { isWarped, type LaneGroup, ROLE_LANES } from "../analysis/stems/roleLanes.ts";
 import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
+import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
 import { groupBy } from "../import/groupBy.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
@@ -13,8 +14,8 @@ export interface LaneAssignmentPlan {
 	overflowAssignments: UnassignedStem[];
 	/** Stems whose role has no lanes. */
 	reviewRequiredAssignments: UnassignedStem[];
-	/** For the user: every file that the set lacks, cuts short or doubles. */
-	warnings: string[];
+	/** Every file that the set lacks, cuts short or doubles. */
+	warnings: Message[];
 }
 
 export interface LaneAssignment {
@@ -178,23 +179,23 @@ function soundsTwice(clip: Clip, clips: readonly Clip[]): boolean {
 	);
 }
 
-function warnOfSkippedFile({ songName, fileName }: SkippedStem): string {
-	return `Song "${songName}": "${fileName}" fehlt im Set, weil nur WAV und AIFF hineinkommen. Als WAV neu exportieren.`;
+function warnOfSkippedFile({ songName: song, fileName: file }: SkippedStem): Message {
+	return tell("stem_format_unsupported", { song, file });
 }
 
-function warnOfMissingStem({ stem, song, group }: LeftOutStem): string {
-	const reason = group
-		? `weil in "${group.name}" keine Spur mehr frei ist. Stems zusammenmischen.`
-		: "weil die Rolle nicht erkannt wurde. Im Song eine Rolle wählen.";
-	return `Song "${song.title}": "${stem.fileName}" fehlt im Set, ${reason}`;
+function warnOfMissingStem({ stem, song, group }: LeftOutStem): Message {
+	const about = { song: song.title, file: stem.fileName };
+	return group
+		? tell("stem_without_lane", { ...about, group: group.name })
+		: tell("stem_role_unknown", about);
 }
 
-function warnOfCut({ stem, song, group, nextSong }: Clip): string[] {
+function warnOfCut({ stem, song, group, nextSong }: Clip): Message[] {
 	if (!nextSong) return [];
-	const reason = `weil in "${group.name}" keine Spur mehr frei ist. Abstand der Songs vergrößern oder Stems zusammenmischen.`;
-	return [`Song "${song.title}": "${stem.fileName}" endet, sobald "${nextSong.title}" beginnt, ${reason}`];
+	const about = { song: song.title, file: stem.fileName };
+	return [tell("stem_cut_by_next_song", { ...about, nextSong: nextSong.title, group: group.name })];
 }
 
-function warnOfFullMix({ stem, song }: Clip): string {
-	return `Song "${song.title}": Der Full Mix "${stem.fileName}" klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.`;
+function warnOfFullMix({ stem, song }: Clip): Message {
+	return tell("full_mix_sounds_too", { song: song.title, file: stem.fileName });
 }

@@ -95,8 +95,8 @@ test("every stem plays to its end or is named with its song", () => {
 		const played = new Map(lanes.laneAssignments.map((clip) => [clip.stemId, clip.durationSeconds]));
 		const incomplete = stems.filter(({ stemId, durationSeconds }) => played.get(stemId) !== durationSeconds);
 		const unnamed = incomplete.filter(({ songId, fileName }) => {
-			const beginning = `Song "${titles.get(songId)}": "${fileName}" `;
-			return !lanes.warnings.some((warning) => warning.startsWith(beginning));
+			const song = titles.get(songId);
+			return !lanes.warnings.some(({ values }) => values.song === song && values.file === fileName);
 		});
 		expect(incomplete.length).toBeGreaterThan(0);
 		expect(unnamed).toEqual([]);

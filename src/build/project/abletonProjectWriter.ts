@@ -3,6 +3,7 @@ import { basename, join, resolve } from "node:path";
 import { writeRecord } from "../../compiler/sideFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
+import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import {
@@ -20,19 +21,17 @@ import { backUpSet } from "../../writers/setBackups.ts";
 export interface TemplateResult {
 	hasAls: boolean;
 	mode: "template_copy" | "assisted_only";
-	status:
-		| "template_missing"
-		| "template_invalid_extension"
-		| "template_not_found"
-		| "template_placeholder_blocked"
-		| "generated_with_template_copy";
+	status: TemplateFault | "generated_with_template_copy";
 	/** The place of the finished set. */
 	targetAlsPath: string | null;
 	/** The file to work on until then: the set of the last export stays where it is. */
 	workingAlsPath: string | null;
 	/** Why there is no set. */
-	warning: string | null;
+	warning: Message | null;
 }
+
+type TemplateFault =
+	"template_missing" | "template_invalid_extension" | "template_not_found" | "template_placeholder_blocked";
 
 /** Lays out the project folder and gives its path. */
 export function writeAbletonProjectSkeleton(outputRoot: string, projectName: string): string {
@@ -56,16 +55,11 @@ export function copyTemplateAlsIntoProject(
 	projectName: string,
 	templatePath: string | null | undefined,
 ): TemplateResult {
-	if (!templatePath) return refuse("template_missing", "Kein Ableton-Template gewählt.");
+	if (!templatePath) return refuse("template_missing");
 	const { extensionOk, fileExists, placeholderDetected } = lookAtTemplateFile(templatePath);
-	if (!extensionOk) return refuse("template_invalid_extension", "Template-Datei ist keine .als.");
-	if (!fileExists) return refuse("template_not_found", "Template-Datei nicht gefunden.");
-	if (placeholderDetected) {
-		return refuse(
-			"template_placeholder_blocked",
-			"Template enthält MOCK_ALS_PLACEHOLDER und wird nicht als echte .als genutzt.",
-		);
-	}
+	if (!extensionOk) return refuse("template_invalid_extension");
+	if (!fileExists) return refuse("template_not_found");
+	if (placeholderDetected) return refuse("template_placeholder_blocked");
 	const workingAlsPath = join(projectPath, ".export.als");
 	copyFileSync(templatePath, workingAlsPath, constants.COPYFILE_FICLONE);
 	removeForeignDevices(workingAlsPath, projectPath);
@@ -79,14 +73,14 @@ export function copyTemplateAlsIntoProject(
 	};
 }
 
-function refuse(status: TemplateResult["status"], warning: string): TemplateResult {
+function refuse(status: TemplateFault): TemplateResult {
 	return {
 		hasAls: false,
 		mode: "assisted_only",
 		status,
 		targetAlsPath: null,
 		workingAlsPath: null,
-		warning,
+		warning: tell(status, {}),
 	};
 }
 

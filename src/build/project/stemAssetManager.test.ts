@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { wordMessage } from "../../core/messages.ts";
 import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import {
 	type LeftOutAsset,
@@ -85,7 +86,7 @@ test("every stem without a copy is named, and the others still come", () => {
 		stem("Pad.mp3", { filePath: folder }),
 		stem("Drums.wav"),
 	);
-	const reasonOf = ({ reason }: LeftOutAsset) => reason;
+	const reasonOf = ({ reason }: LeftOutAsset) => wordMessage(reason, "de");
 	expect(placement.skippedAssets.map(reasonOf)).toEqual(["Ignore-Stem übersprungen: Click.wav"]);
 	expect(placement.missingSourceFiles.map(reasonOf)).toEqual([
 		"Quelldatei fehlt: Bass.wav",
@@ -107,7 +108,9 @@ test("a copy that cannot be written ends the export, names the stem and gives th
 	const targetFilePath = `${STEMS}/${"x".repeat(300)}.wav`;
 	const cores = availableParallelism();
 	const others = Array.from({ length: 2 * cores }, (_, index) => stem(`${index}.wav`));
-	expect(() => place(...others, stem("Drums.wav", { targetFilePath }))).toThrow(/Drums\.wav" konnte nicht/);
+	expect(() => place(...others, stem("Drums.wav", { targetFilePath }))).toThrow(
+		/^ENAMETOOLONG: .*Drums\.wav/,
+	);
 	// Each of the other cores was at one more copy.
 	expect(readdirSync(join(projectPath, STEMS, "01_Dont_Stop_Live")).length).toBeLessThan(cores);
 });

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
+import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { normalizeText } from "../../core/text.ts";
@@ -46,7 +47,7 @@ export interface PlacedAsset extends Asset {
 }
 
 export interface LeftOutAsset extends Asset {
-	reason: string;
+	reason: Message;
 }
 
 export interface RenamedFile {
@@ -94,14 +95,13 @@ export function placeStemAssets(
 
 	const missingSourceFiles = placed
 		.filter(({ audio }) => !audio)
-		.map((placed) => {
-			const problem = existsSync(placed.stem.filePath) ? "nicht lesbar" : "fehlt";
-			return leaveOut(placed, `Quelldatei ${problem}`);
-		});
+		.map((placed) =>
+			leaveOut(placed, existsSync(placed.stem.filePath) ? "source_unreadable" : "source_missing"),
+		);
 	const renamedFiles = placed.flatMap(findRenaming);
 	return {
 		copiedAssets: placed.map(describePlacedAsset),
-		skippedAssets: ignored.map((stem) => leaveOut(stem, "Ignore-Stem übersprungen")),
+		skippedAssets: ignored.map((stem) => leaveOut(stem, "stem_ignored")),
 		missingSourceFiles,
 		renamedFiles,
 		conflicts: renamedFiles,
@@ -181,9 +181,12 @@ function describeAsset({ song, stem }: SongStem): Asset {
 	};
 }
 
-function leaveOut(stem: SongStem, reason: string): LeftOutAsset {
+function leaveOut(
+	stem: SongStem,
+	reason: "source_missing" | "source_unreadable" | "stem_ignored",
+): LeftOutAsset {
 	const asset = describeAsset(stem);
-	return { ...asset, reason: `${reason}: ${asset.originalFileName}` };
+	return { ...asset, reason: tell(reason, { file: asset.originalFileName }) };
 }
 
 function describePlacedAsset(placed: PlacedStem): PlacedAsset {

@@ -1,6 +1,4 @@
 import { closeSync, constants, copyFileSync, openSync, readSync } from "node:fs";
-import { basename } from "node:path";
-import { errorMessage } from "../../core/errorMessage.ts";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
@@ -25,10 +23,7 @@ export function copyStem({ source, target }: StemCopyJob): CopiedAudio {
 		return audio;
 	} catch (error) {
 		if (!isReadable(source)) return null;
-		throw new Error(
-			`"${basename(source)}" konnte nicht in den Projektordner kopiert werden. ` +
-				`Platz und Schreibrechte auf dem Laufwerk prüfen und neu exportieren. (${errorMessage(error)})`,
-		);
+		throw error;
 	}
 }
 

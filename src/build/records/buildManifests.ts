@@ -1,4 +1,5 @@
 import { nowIso } from "../../core/ids.ts";
+import type { Message } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import type { PlacedAsset } from "../project/stemAssetManager.ts";
@@ -101,7 +102,7 @@ export function createStemManifest({ id, setlist }: ProjectModel, copiedAssets: 
 	};
 }
 
-export function createValidationReport(warnings: readonly string[], blockers: readonly string[]) {
+export function createValidationReport(warnings: readonly Message[], blockers: readonly Message[]) {
 	const status = blockers.length > 0 ? "blocker" : warnings.length > 0 ? "warning" : "ok";
 	return { status, warnings, blockers, suggestions: SUGGESTIONS[status], generatedAt: nowIso() };
 }

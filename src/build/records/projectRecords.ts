@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { writeSideFile } from "../../compiler/sideFiles.ts";
 import { isRecord } from "../../core/isRecord.ts";
+import { isMessage, wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../../import/projectFs.ts";
 
@@ -14,9 +15,10 @@ export function recordOf(value: unknown): Record<string, unknown> {
 	return isRecord(value) ? value : {};
 }
 
-/** Files a record in the project, with a copy for support in the diagnostics folder. */
+/** Files a record in the project, with a copy for support in the diagnostics folder. Its messages are German. */
 export function fileRecord(projectPath: string, fileName: string, record: object | null): void {
-	const text = JSON.stringify(record, null, 2);
+	const inGerman = (_: string, value: unknown) => (isMessage(value) ? wordMessage(value, "de") : value);
+	const text = JSON.stringify(record, inGerman, 2);
 	writeSideFile(resolveWritePath(projectPath, fileName), text);
 	writeSideFile(join(getLastRunDiagnosticsDir(), fileName), text);
 }

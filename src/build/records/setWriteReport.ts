@@ -1,4 +1,5 @@
 import { nowIso } from "../../core/ids.ts";
+import type { Message } from "../../core/messages.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 import { getAlsWriteCapabilities, summarizeAlsWriteCapabilities } from "./alsWriteCapabilities.ts";
 
@@ -197,4 +198,4 @@ function nothingWritten() {
 	};
 }
 
-export type ReportedFinding = string | { code: string; message: string };
+export type ReportedFinding = string | Message | { code: string; message: string };

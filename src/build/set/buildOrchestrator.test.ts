@@ -5,6 +5,7 @@ import { planShow as analyseSongs } from "../../../test/plannedShow.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { tell } from "../../core/messages.ts";
 import { createSongModel } from "../../core/project/songModel.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
@@ -138,7 +139,10 @@ test.each([
 		cause: "a song has no length",
 		make: () => build({}, [6, 0]),
 		failureCode: "failed_low_confidence_timeline",
-		blocker: /"Song 2"/,
+		blocker: {
+			code: "set_length_unknown",
+			values: { failure: "failed_low_confidence_timeline", songs: '"Song 2"' },
+		},
 	},
 	{
 		cause: "the reference set is damaged",
@@ -148,33 +152,32 @@ test.each([
 			return build({ referenceAlsPath });
 		},
 		failureCode: "failed_reference_analysis",
-		blocker: /Referenz-Set/,
+		blocker: { code: "set_reference_missing" },
 	},
 	{
 		cause: "no stem finds a track",
 		make: () => build({ referenceAlsPath: changeReference("Drums 1", "Drums 1", "Trommeln") }),
 		failureCode: "failed_mvp_audio_clip_write_count",
-		blocker: /Kein Stem/,
+		blocker: { code: "set_without_stems" },
 	},
 ])("when $cause, the build says so and the last set stays", ({ make, failureCode, blocker }) => {
 	const { failure, alsWriteReport } = make();
 	expect(failure?.failureCode).toBe(failureCode);
 	expect(alsWriteReport).toMatchObject({ status: "failed", failureCode });
-	expect(alsWriteReport.blockers).toEqual([expect.stringMatching(blocker)]);
-	expect(alsWriteReport.blockers[0]).toContain(failureCode);
+	expect(alsWriteReport.blockers).toMatchObject([blocker]);
 	expect(readFileSync(projectAlsPath, "utf8")).toBe(LAST_SET);
 	expect(readdirSync(projectPath)).not.toContain(".export.als");
 });
 
 test.each([
-	["8 LTC TIMECODE", "8 LTC TIMECODE", /Der Timecode fehlt im Set/],
-	["Drums 1", "Volume>", /Lautstärken und Stummschaltungen von "Drums 1" fehlen/],
+	["8 LTC TIMECODE", "8 LTC TIMECODE", tell("timecode_without_track", {})],
+	["Drums 1", "Volume>", tell("faders_missing", { lane: "Drums 1" })],
 ])("a set whose track %s cannot be filled is finished with a warning", (track, text, warning) => {
 	const { failure, alsWriteReport } = build({
 		referenceAlsPath: changeReference(track, text, text.replace(/[\w ]+/, "Unknown")),
 	});
 	expect(failure).toBeNull();
-	expect(alsWriteReport.warnings).toEqual([expect.stringMatching(warning)]);
+	expect(alsWriteReport.warnings).toEqual([warning]);
 });
 
 test("a project can do without timecode", () => {

@@ -1,4 +1,5 @@
 import { rmSync } from "node:fs";
+import type { Message } from "../../core/messages.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { startStep } from "../exportProgress.ts";
 import { putSetInPlace } from "../project/abletonProjectWriter.ts";
@@ -32,10 +33,10 @@ const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = 
 export interface StagesResult {
 	/** Null for a whole set. */
 	failure: StageFailure | null;
-	/** For the user: why there is no new set. */
-	blockers: string[];
-	/** For the user: what the set lacks. */
-	warnings: string[];
+	/** Why there is no new set. */
+	blockers: Message[];
+	/** What the set lacks. */
+	warnings: Message[];
 }
 
 export interface GoldFullBuildResult extends StagesResult {

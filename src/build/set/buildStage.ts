@@ -2,6 +2,7 @@ import {
 	compileReferenceSession,
 	type ReferenceCompileResult,
 } from "../../compiler/referenceSessionCompiler.ts";
+import type { Message } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
@@ -44,8 +45,7 @@ export interface StagedBuild extends GoldFullBuildRequest {
 
 export interface StageOutcome {
 	records: StageRecords;
-	/** For the user. */
-	warnings?: string[];
+	warnings?: Message[];
 	/** Why there can be no set. */
 	failureCode?: string | null;
 }

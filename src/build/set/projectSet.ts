@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import type { Message } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
@@ -35,8 +36,8 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 	const { projectPath, project } = request;
 	const copy = copyTemplateAlsIntoProject(projectPath, project.name, template.path);
 	pushTelemetryEvent(telemetry, "template_result", { ...copy });
-	const { workingAlsPath, targetAlsPath } = copy;
-	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(copy.warning ?? copy.status);
+	const { workingAlsPath, targetAlsPath, warning } = copy;
+	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
 
 	const { failure, blockers, warnings, alsWriteReport } = runSimpleGoldBuild({
 		...request,
@@ -59,20 +60,20 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 	};
 }
 
-function describeMissingSet(reason: string): ProjectSet {
+function describeMissingSet(blockers: Message[]): ProjectSet {
 	return {
 		alsWriteReport: createAlsWriteReport({
 			mode: "template_copy_only",
 			writerExpected: false,
 			writerInvoked: false,
 			writerSkippedReason: "writer_no_target_als",
-			blockers: [reason],
+			blockers,
 		}),
 		targetAlsPath: null,
 		hasAls: false,
 		buildMode: "assisted_only",
 		buildStatus: "assisted_only",
-		blockers: [reason],
+		blockers,
 		warnings: [],
 	};
 }

@@ -1,14 +1,16 @@
 import type { TempoPlan } from "../../analysis/songs/sessionAnalysisBuilder.ts";
+import { tell } from "../../core/messages.ts";
+import type { MessageCode } from "../../core/messageTexts.ts";
 import type { AutomationReport } from "../report/automationReport.ts";
 import type { MeterAutomation } from "./meterAutomation.ts";
 import type { StemFaderMutePlan, TrackAutomation } from "./stemFaderMutePlan.ts";
 
 /** Why all songs play at one tempo. Where they have tempos of their own, the set had no place for them. */
-const REASONS_FOR_ONE_TEMPO: Record<TempoPlan["tempoPolicy"], string> = {
-	single_bpm: "alle Songs haben dasselbe Tempo",
-	unknown_default_120: "kein Song hat ein erkanntes Tempo (Fallback 120)",
-	per_song_bpm: "die Ableton-Vorlage hat keine passende Master-Tempo-Automationsspur",
-};
+const REASONS_FOR_ONE_TEMPO = {
+	single_bpm: "one_tempo_for_all",
+	unknown_default_120: "one_tempo_unknown",
+	per_song_bpm: "one_tempo_without_track",
+} as const satisfies Record<TempoPlan["tempoPolicy"], MessageCode>;
 
 export function describeTempo(
 	{ tempoPolicy, songBpms }: TempoPlan,
@@ -16,8 +18,7 @@ export function describeTempo(
 	songTempoCount: number,
 ) {
 	const written = tempoAutomationWriteStatus === "written" ? songTempoCount : 0;
-	const reason = REASONS_FOR_ONE_TEMPO[tempoPolicy];
-	const warning = `Achtung: In Ableton spielen alle Songs im selben Tempo — ${reason}. Bitte die BPM pro Song prüfen.`;
+	const warning = tell(REASONS_FOR_ONE_TEMPO[tempoPolicy], {});
 	return {
 		tempoAutomationWriteStatus,
 		attemptedAutomationWriteCount: songTempoCount,

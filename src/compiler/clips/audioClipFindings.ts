@@ -8,7 +8,7 @@ import type { ClipFileRef, FailedAudioClip } from "../report/audioClipReport.ts"
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
 import type { ClipStageInput } from "./clipPlans.ts";
 import type { PlannedAudioClip } from "./plannedAudioClips.ts";
-import { listStemsWithoutClip, warnOfStemsWithoutClip } from "./stemsWithoutClip.ts";
+import { listStemsWithoutClip } from "./stemsWithoutClip.ts";
 
 /** What the compile report says of the stage's work. */
 export function describeAudioClipWork(
@@ -58,7 +58,7 @@ export function describeAudioClipWork(
 		noStaleSampleRefs: samples.staleSampleRefCount === 0,
 		noAsdFilesWritten: samples.asdFilesReferencedCount === 0,
 		...describeWarp(set.xml, options.warpEnabled === true, clipFileRefs),
-		warnings: [...new Set(validation.warnings), ...warnOfStemsWithoutClip(stemsWithoutClip)],
+		warnings: Array.from(new Set(validation.warnings)),
 	};
 }
 

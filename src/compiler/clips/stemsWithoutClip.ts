@@ -1,22 +1,25 @@
+import { type Message, tell } from "../../core/messages.ts";
+import type { MessageCode } from "../../core/messageTexts.ts";
 import type { FailedAudioClip, SkippedAudioClip, StemWithoutClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
 import type { ClipPlans } from "./clipPlans.ts";
 
-export const NO_TRACK = "weil das Template keine Spur für ihn hat. Ein anderes Template wählen.";
-
 /** What to tell the user. Planning has warned already of the stems that it left out itself. */
-const EXPLANATIONS: Record<FailedAudioClip["reason"] | SkippedAudioClip["reason"] | "not_planned", string> = {
-	audio_file_not_found: "weil die Datei nicht da ist. Die Datei zurücklegen oder neu importieren.",
-	asd_ignored: "weil es keine Audiodatei ist. Die Audiodatei selbst importieren.",
-	skipped_review_required_assignment: "weil die Rolle nicht erkannt wurde. Im Song eine Rolle wählen.",
-	guide_donor_missing_deferred: NO_TRACK,
-	failed_clip_target_track_mismatch: NO_TRACK,
-	failed_clip_target_track_missing: NO_TRACK,
-	failed_clip_target_group_mismatch: NO_TRACK,
-	failed_clip_target_track_taken: NO_TRACK,
-	arranger_automation_missing: NO_TRACK,
-	not_planned: "weil er in keinem Plan steht. Das Projekt neu exportieren.",
-};
+const EXPLANATIONS = {
+	audio_file_not_found: "stem_vanished",
+	asd_ignored: "stem_without_audio",
+	skipped_review_required_assignment: "stem_role_unknown",
+	guide_donor_missing_deferred: "stem_without_track",
+	failed_clip_target_track_mismatch: "stem_without_track",
+	failed_clip_target_track_missing: "stem_without_track",
+	failed_clip_target_group_mismatch: "stem_without_track",
+	failed_clip_target_track_taken: "stem_without_track",
+	arranger_automation_missing: "stem_without_track",
+	not_planned: "stem_not_planned",
+} as const satisfies Record<
+	FailedAudioClip["reason"] | SkippedAudioClip["reason"] | "not_planned",
+	MessageCode
+>;
 
 /** Every stem of the show that did not become a clip, with the reason. */
 export function listStemsWithoutClip(
@@ -43,10 +46,10 @@ export function listStemsWithoutClip(
 	}));
 }
 
-export function warnOfStemsWithoutClip(stems: readonly StemWithoutClip[]): string[] {
+export function warnOfStemsWithoutClip(stems: readonly StemWithoutClip[]): Message[] {
 	const explanations = new Map(Object.entries(EXPLANATIONS));
-	return stems.flatMap(({ song, fileName, reason }) => {
+	return stems.flatMap(({ song, fileName: file, reason }) => {
 		const explanation = explanations.get(reason);
-		return explanation ? [`Song "${song}": "${fileName}" fehlt im Set, ${explanation}`] : [];
+		return explanation ? [tell(explanation, { song, file })] : [];
 	});
 }

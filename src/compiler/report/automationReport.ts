@@ -1,3 +1,4 @@
+import type { Message } from "../../core/messages.ts";
 import type { AutomationPlan } from "../automation/automationPlan.ts";
 import type { PerSongDecision, SkippedMeter } from "../automation/meterAutomation.ts";
 
@@ -57,7 +58,7 @@ export interface AutomationReport {
 	tempoMeterAutomationValidation: TempoMeterAutomationValidation | null;
 
 	/** Members from here on are there only when the stage wrote automation. */
-	tempoCollapseWarning?: string;
+	tempoCollapseWarning?: Message;
 	meterAutomationPerSongDecisions?: PerSongDecision[];
 	meterAutomationSkippedSongs?: SkippedMeter[];
 	insertedTrackVolumeAutomationEnvelopeCount?: number;

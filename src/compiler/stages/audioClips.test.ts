@@ -5,9 +5,11 @@ import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
 import { editedSet, stageInput } from "../../../test/stageInput.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
+import { tell } from "../../core/messages.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { buildSafePlannedAudioClipsFromInputs } from "../clips/plannedAudioClips.ts";
+import { warnOfStemsWithoutClip } from "../clips/stemsWithoutClip.ts";
 import type { CompileOptions, StageInput } from "../compileStage.ts";
 import { compileAudioClips } from "./audioClips.ts";
 
@@ -100,8 +102,8 @@ test("what has no clip is named with its song, its file and the reason", () => {
 			reason: "lane_overflow_max_5",
 		},
 	]);
-	expect(report.warnings).toEqual([
-		'Song "Say "$&"": "Gone.wav" fehlt im Set, weil die Datei nicht da ist. Die Datei zurücklegen oder neu importieren.',
+	expect(warnOfStemsWithoutClip(report.stemsWithoutClip ?? [])).toEqual([
+		tell("stem_vanished", { song, file: "Gone.wav" }),
 	]);
 	expect(report).toMatchObject({
 		writtenAudioClipCount: 2,

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../../test/plannedShow.ts";
 import { readAutomation, readManual } from "../../../test/setAutomation.ts";
 import { editedSet, stageInput } from "../../../test/stageInput.ts";
+import { tell } from "../../core/messages.ts";
 import { findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { findTagBlock } from "../../live-set/tagBlocks.ts";
@@ -36,8 +37,7 @@ test("songs at one tempo need no changes, and the user hears of it", () => {
 	expect(readAutomation(main, "Tempo")).toEqual(["-63072000:100"]);
 	expect(report).toMatchObject({
 		tempoAutomationWriteStatus: "initial_only",
-		tempoCollapseWarning:
-			"Achtung: In Ableton spielen alle Songs im selben Tempo — alle Songs haben dasselbe Tempo. Bitte die BPM pro Song prüfen.",
+		tempoCollapseWarning: tell("one_tempo_for_all", {}),
 		warnings: ["tempo_single_for_all_songs:initial_only"],
 	});
 });

@@ -16,7 +16,7 @@ export interface SyncStateModel {
 	unmanagedElements: unknown[];
 	staleElements: unknown[];
 	conflicts: unknown[];
-	warnings: string[];
+	warnings: unknown[];
 }
 
 export function createSyncStateModel(input: RecordInput<SyncStateModel> = {}): SyncStateModel {

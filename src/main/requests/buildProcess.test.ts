@@ -35,7 +35,7 @@ test.each([
 	[
 		"fails when the process ends without an answer",
 		"process.exit(3);",
-		"Build-Prozess unerwartet beendet (Code 3). Details: gigloom.log",
+		"The build process ended unexpectedly (code 3). Details: gigloom.log",
 	],
 ])("%s", async (name, script, expected) => {
 	const worker = join(folder, `${name.replaceAll(/\W/g, "-")}.mjs`);

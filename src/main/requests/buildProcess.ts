@@ -3,9 +3,11 @@ import { pathToFileURL } from "node:url";
 import type { ExportProgressEvent, TellProgress } from "../../build/exportProgress.ts";
 import type { ExportOptions } from "../../build/projectGenerator.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
+import { tell, wordMessage } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
+import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
 import type { ExportResult } from "../bridge.ts";
 import type { ChildProcess, Desktop } from "../desktop/desktop.ts";
@@ -70,7 +72,7 @@ function answerOf(child: ChildProcess, job: BuildJob, onProgress: TellProgress):
 		child.onExit((code) => {
 			if (answered) return;
 			writeMainLog("error", `[build] worker exited unexpectedly (code=${code})`);
-			reject(new Error(`Build-Prozess unerwartet beendet (Code ${code}). Details: gigloom.log`));
+			reject(new Error(wordMessage(tell("build_process_ended", { code: String(code) }), getLanguage())));
 		});
 		child.post(job);
 	});

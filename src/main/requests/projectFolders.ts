@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { isAbsolute, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
+import { tell, wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createProjectModel } from "../../core/project/projectModel.ts";
 import { createProjectFolder, readJson, writeJson } from "../../import/projectFs.ts";
@@ -20,10 +21,7 @@ import type { Desktop, Page } from "../desktop/desktop.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
 
 const FILE_KIND = "GIG LOOM Project";
-const BUILD_RUNS = {
-	de: "Ein Export läuft noch. Bitte warten, bis er fertig ist.",
-	en: "An export is still running. Please wait until it has finished.",
-};
+const BUILD_RUNS = tell("export_still_runs", {});
 
 /** Each project file as the page read or wrote it last. */
 const pageForms = new Map<string, unknown>();
@@ -42,7 +40,7 @@ export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">):
 }
 
 function refuseDuringBuild() {
-	const message = BUILD_RUNS[getLanguage()];
+	const message = wordMessage(BUILD_RUNS, getLanguage());
 	return buildRuns ? fail(message, message) : null;
 }
 
@@ -58,7 +56,7 @@ export async function buildInProject<Result>(
 	projectPath: string,
 	build: () => Result | Promise<Result>,
 ): Promise<Result> {
-	if (buildRuns) throw new Error(BUILD_RUNS[getLanguage()]);
+	if (buildRuns) throw new Error(wordMessage(BUILD_RUNS, getLanguage()));
 	if (!isProjectFolder(projectPath)) throw new Error(`Hier liegt kein GigLoom-Projekt: ${projectPath}`);
 	buildRuns = true;
 	try {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ExportProgressEvent } from "../../build/exportProgress.ts";
+import { tell } from "../../core/messages.ts";
 import type { ExportResult } from "../../main/bridge.ts";
 import { createBuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import { createBlocker } from "../../planning/buildPlan/planIssues.ts";
@@ -45,22 +46,26 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 test("the project is saved before it is built, and what its set lacks is listed once, the worst first", async () => {
-	const missing = 'Song "Opener": Quelldatei fehlt: Kick.wav';
-	result = { ...built, blockers: [missing], warnings: ["Nur für Live 12", missing, "Click fehlt"] };
+	const missing = tell("source_missing", { song: "Opener", file: "Kick.wav" });
+	const unknown = tell("tempo_unknown", { song: "Opener" });
+	result = { ...built, blockers: [missing], warnings: [unknown, missing] };
 	await startExport();
 	expect(requests).toEqual(["save", "build in /Shows/Tour", "unsubscribe"]);
 	expect(state.export).toMatchObject({
 		status: "done",
 		result: { projectPath: "/Shows/Tour", alsPath: "/Shows/Tour/Tour.als" },
-		notes: [missing, "Nur für Live 12", "Click fehlt"],
+		notes: [
+			"Song “Opener”: Source file is missing: Kick.wav",
+			"Song “Opener”: The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
+		],
 	});
 });
 
 test.each<[string, Partial<ExportResult>, string]>([
 	[
 		"stopped half-way",
-		{ buildStatus: "failed", blockers: ["Das Set wurde nicht fertig"] },
-		"Das Set wurde nicht fertig",
+		{ buildStatus: "failed", blockers: [tell("template_not_found", {})] },
+		"The template file was not found.",
 	],
 	["had no template", { buildStatus: "assisted_only", targetAlsPath: null }, "Unknown error."],
 ])("an export that %s is a failure, whatever set lies in the project", async (_, outcome, error) => {
@@ -80,15 +85,13 @@ test("an export that the disk stops says so in the user's words", async () => {
 });
 
 test("a plan that cannot be built says what to do, and where", async () => {
-	const blocker = createBlocker(
-		"stem_slot_routing_missing",
-		"Kein Routing für StemSlot Misc.",
-		"Rolle wählen.",
-	);
+	const blocker = createBlocker("stem_slot_routing_missing", "Kein Routing für StemSlot Misc.");
 	gigLoom.generateBuildPlan = async () =>
-		createBuildPlan({ blockers: [{ ...blocker, entityName: "Pad.wav" }] });
+		createBuildPlan({ blockers: [{ ...blocker, entityName: "Pad.wav", details: { song: "Opener" } }] });
 	await startExport();
-	expect(state.export.error).toBe("Build blocked: „Pad.wav“: Kein Routing für StemSlot Misc. Rolle wählen.");
+	expect(state.export.error).toBe(
+		"Build blocked: Song “Opener”: The routing has no place for “Pad.wav”. Choose another role in the song.",
+	);
 	expect(requests).toEqual(["save", "unsubscribe"]);
 });
 

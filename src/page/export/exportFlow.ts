@@ -1,6 +1,6 @@
 import type { ExportProgressEvent } from "../../build/exportProgress.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import type { Issue } from "../../core/issues.ts";
+import { type Message, messageOfIssue, wordMessage } from "../../core/messages.ts";
 import type { ExportResult } from "../../main/bridge.ts";
 import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
 import { gigLoom } from "../bridge.ts";
@@ -8,7 +8,7 @@ import { creepOn } from "../helpers/creepingBar.ts";
 import { explainFailure } from "../helpers/explainFailure.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
-import { t } from "../texts/texts.ts";
+import { getLang, t } from "../texts/texts.ts";
 import { computeStatus } from "./exportStatus.ts";
 
 type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes">;
@@ -49,7 +49,7 @@ async function exportProject(): Promise<ExportEnd> {
 	const project = buildProjectModel(shown);
 	const buildPlan = await gigLoom.generateBuildPlan?.({ project, mode: "template_copy" });
 	if (!buildPlan) return fail([]);
-	const [blocker, ...others] = buildPlan.blockers.map(describeBlocker);
+	const [blocker, ...others] = inWords(buildPlan.blockers.map(messageOfIssue));
 	if (blocker) return fail([t("export.error.blocked", { message: blocker }), ...others]);
 	const result = await gigLoom.generateProjectFolder?.({
 		outputRoot,
@@ -76,17 +76,16 @@ async function makeProjectFolder(): Promise<string | null> {
 	return answer.projectPath;
 }
 
-function describeBlocker({ entityName, message, suggestion }: Issue): string {
-	const subject = entityName && !message.includes(entityName) ? `„${entityName}“: ` : "";
-	return `${subject}${message} ${suggestion}`.trim();
-}
-
 /** A set that is not whole is a failure. Its notes tell what else went wrong, or is missing in a whole one. */
 function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
-	const notes = [...new Set([...blockers, ...warnings])];
+	const notes = inWords([...blockers, ...warnings]);
 	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return fail(notes);
 	return { status: "done", result: { projectPath, alsPath }, error: null, notes };
+}
+
+function inWords(messages: readonly Message[]): string[] {
+	return Array.from(new Set(messages.map((message) => wordMessage(message, getLang()))));
 }
 
 function fail([error = t("export.error.unknown"), ...notes]: readonly string[]): ExportEnd {

@@ -1,11 +1,11 @@
 import { DEFAULT_LANGUAGE, type Language, SUPPORTED_LANGUAGES } from "../../core/language.ts";
+import { fillText, type TextValues } from "../../core/text.ts";
 import { recall } from "../helpers/storage.ts";
 import english from "./english.json";
 import german from "./german.json";
 import { MORE_TEXTS } from "./moreTexts.ts";
 
 type Texts = typeof english & (typeof MORE_TEXTS)["en"];
-type Values = Record<string, string | number>;
 export type TextKey = keyof Texts;
 
 export const LANGUAGE_KEY = "gigloom.lang";
@@ -26,14 +26,12 @@ export function setLang(language: Language): void {
 }
 
 /** A text of the active language with its {placeholders} filled. */
-export function t(key: TextKey, values: Values = {}): string {
-	return I18N[active][key].replace(/\{(\w+)\}/g, (placeholder, name) =>
-		Object.hasOwn(values, name) ? String(values[name]) : placeholder,
-	);
+export function t(key: TextKey, values: TextValues = {}): string {
+	return fillText(I18N[active][key], values);
 }
 
 /** For keys that end in a code from elsewhere, which may have no text. */
-export function tExact(key: string, values?: Values): string | undefined {
+export function tExact(key: string, values?: TextValues): string | undefined {
 	return isTextKey(key) ? t(key, values) : undefined;
 }
 

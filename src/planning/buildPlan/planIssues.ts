@@ -1,7 +1,8 @@
 import { createIssue, type Issue } from "../../core/issues.ts";
 
 /** What an issue is about. The page shows the name, and the remedy, below the message. */
-export type IssueSubject = Pick<Issue, "entityType" | "entityId" | "entityName">;
+export type IssueSubject = Pick<Issue, "entityType" | "entityId" | "entityName"> &
+	Partial<Pick<Issue, "details">>;
 
 /** An issue and the condition under which it arises. Codes of the issue catalog bring their own remedy. */
 export type IssueRow = readonly [

@@ -244,6 +244,7 @@ export function checkEmptyBuild(songs: readonly SongRow[]): Issue[] {
 	]);
 }
 
-function about({ id, originalFileName }: StemAssignment): IssueSubject {
-	return { entityType: "stem_file", entityId: id, entityName: originalFileName };
+function about({ id, originalFileName, songName }: StemAssignment): IssueSubject {
+	const details = { song: songName };
+	return { entityType: "stem_file", entityId: id, entityName: originalFileName, details };
 }

@@ -1,4 +1,5 @@
 import type { CompileReport } from "../../../compiler/compileReport.ts";
+import { type Message, tell } from "../../../core/messages.ts";
 import { describeAutomation } from "../../records/stages/stageRecords.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 
@@ -12,18 +13,15 @@ export function buildAutomation(build: StagedBuild): StageOutcome {
 	};
 }
 
-function warnOfTempo({ tempoCollapseWarning }: CompileReport): string[] {
+function warnOfTempo({ tempoCollapseWarning }: CompileReport): Message[] {
 	return tempoCollapseWarning ? [tempoCollapseWarning] : [];
 }
 
-function warnOfFaders({ automationPlan, warnings = [] }: CompileReport): string[] {
+function warnOfFaders({ automationPlan, warnings = [] }: CompileReport): Message[] {
 	if (!automationPlan) return [];
 	const { trackVolumeAutomation, trackMuteAutomation } = automationPlan;
 	const moved = new Set([...trackVolumeAutomation, ...trackMuteAutomation].map(({ trackPath }) => trackPath));
 	return Array.from(moved)
 		.filter((lane) => warnings.includes(`lane_track_missing:${lane}`))
-		.map(
-			(lane) =>
-				`Lautstärken und Stummschaltungen von "${lane}" fehlen im Set, weil das Template dafür keinen Regler hat. In Live von Hand einstellen.`,
-		);
+		.map((lane) => tell("faders_missing", { lane }));
 }

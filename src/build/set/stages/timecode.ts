@@ -1,4 +1,4 @@
-import { NO_TRACK } from "../../../compiler/clips/stemsWithoutClip.ts";
+import { type Message, tell } from "../../../core/messages.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { CANONICAL_FRAME_RATE } from "../../../writers/timecode/canonicalSlotPlan.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../../writers/timecode/ltcStage.ts";
@@ -6,12 +6,9 @@ import { describeTimecode } from "../../records/stages/stageRecords.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
 const EXPLANATIONS = new Map([
-	["ltc_audio_track_not_found", NO_TRACK],
-	["ltc_events_container_missing", NO_TRACK],
-	[
-		"ltc_too_many_songs",
-		"weil die Setlist mehr Songs hat, als an einem Tag Platz haben. Die Setlist teilen.",
-	],
+	["ltc_audio_track_not_found", tell("timecode_without_track", {})],
+	["ltc_events_container_missing", tell("timecode_without_track", {})],
+	["ltc_too_many_songs", tell("timecode_day_full", {})],
 ]);
 
 /** The user can switch timecode off for a project. */
@@ -40,7 +37,6 @@ export function buildTimecode(build: StagedBuild): StageOutcome {
 	};
 }
 
-function explainFailure({ reason, error = reason }: Extract<LtcStageResult, { ok: false }>): string {
-	const explanation = EXPLANATIONS.get(reason) ?? `weil er nicht geschrieben werden konnte: ${error}`;
-	return `Der Timecode fehlt im Set, ${explanation}`;
+function explainFailure({ reason, error = reason }: Extract<LtcStageResult, { ok: false }>): Message {
+	return EXPLANATIONS.get(reason) ?? tell("timecode_failed", { error });
 }

@@ -1,0 +1,206 @@
+import type { Language } from "./language.ts";
+
+/**
+ * What the user reads of planning and export, in both languages: what happened, and what to do next. A text
+ * about one song does not name it; its name goes before.
+ */
+export const MESSAGE_TEXTS = {
+	// Why the show cannot be built. These are codes of the plan's issues.
+	build_no_project: {
+		de: "Das Projekt hat keinen Namen. Einen Namen eingeben.",
+		en: "The project has no name. Enter one.",
+	},
+	build_no_songs: {
+		de: "Die Setlist ist leer. Songs hinzufügen.",
+		en: "The setlist is empty. Add songs.",
+	},
+	build_no_buildable_items: {
+		de: "Kein Stem kann ins Set: Alle sind ausgeschlossen, ignoriert oder unlesbar. Dateien ersetzen oder im Song wieder aktivieren.",
+		en: "No stem can go into the set: all are excluded, ignored or unreadable. Replace the files, or switch them on again in the song.",
+	},
+	build_invalid_mapping: {
+		de: "Kein Stem hat einen Platz im Set. In den Songs die Rollen prüfen.",
+		en: "No stem has a place in the set. Check the roles in the songs.",
+	},
+	template_routing_blocker: {
+		de: "Das Routing des Projekts passt nicht zu seinen Stems. In den Songs die Rollen prüfen.",
+		en: "The project’s routing does not fit its stems. Check the roles in the songs.",
+	},
+	stem_file_unreadable: {
+		de: "„{file}“ ist nicht lesbar. Die Datei ersetzen oder reparieren.",
+		en: "“{file}” cannot be read. Replace or repair the file.",
+	},
+	stem_without_slot: {
+		de: "„{file}“ hat keine Rolle. Im Song eine Rolle wählen.",
+		en: "“{file}” has no role. Choose one in the song.",
+	},
+	stem_slot_routing_missing: {
+		de: "Das Routing hat keinen Platz für „{file}“. Im Song eine andere Rolle wählen.",
+		en: "The routing has no place for “{file}”. Choose another role in the song.",
+	},
+	stem_slot_group_disabled: {
+		de: "Die Gruppe für „{file}“ ist ausgeschaltet. Im Song eine andere Rolle wählen.",
+		en: "The group for “{file}” is switched off. Choose another role in the song.",
+	},
+	technical_track_missing: {
+		de: "Die Spur für „{file}“ ist ausgeschaltet. Im Song eine andere Rolle wählen.",
+		en: "The track for “{file}” is switched off. Choose another role in the song.",
+	},
+
+	// Why there is no new set.
+	template_missing: {
+		de: "Kein Ableton-Template gewählt.",
+		en: "No Ableton template is chosen.",
+	},
+	template_invalid_extension: {
+		de: "Template-Datei ist keine .als.",
+		en: "The template file is no Live set (.als).",
+	},
+	template_not_found: {
+		de: "Template-Datei nicht gefunden.",
+		en: "The template file was not found.",
+	},
+	template_placeholder_blocked: {
+		de: "Template enthält MOCK_ALS_PLACEHOLDER und wird nicht als echte .als genutzt.",
+		en: "The template holds MOCK_ALS_PLACEHOLDER and is not used as a real Live set.",
+	},
+	set_reference_missing: {
+		de: "Das Set wurde nicht fertig ({failure}): Das Referenz-Set von GigLoom fehlt oder ist beschädigt. GigLoom neu installieren.",
+		en: "The set was not finished ({failure}): GigLoom’s reference set is missing or damaged. Install GigLoom again.",
+	},
+	set_length_unknown: {
+		de: "Das Set wurde nicht fertig ({failure}): Ohne Stem ist die Länge von {songs} nicht bekannt. Stems hinzufügen oder den Song entfernen.",
+		en: "The set was not finished ({failure}): without a stem, the length of {songs} is not known. Add stems or remove the song.",
+	},
+	set_without_stems: {
+		de: "Das Set wurde nicht fertig ({failure}): Kein Stem ist ins Set gekommen. Die Warnungen nennen die Gründe.",
+		en: "The set was not finished ({failure}): no stem reached the set. The warnings say why.",
+	},
+	set_failed: {
+		de: "Das Set wurde nicht fertig ({failure}): Das ist ein Fehler in GigLoom. In den Einstellungen ein Diagnose-Bundle erzeugen und melden.",
+		en: "The set was not finished ({failure}): this is a fault in GigLoom. Make a diagnostic bundle in the settings and report it.",
+	},
+	build_process_ended: {
+		de: "Build-Prozess unerwartet beendet (Code {code}). Details: gigloom.log",
+		en: "The build process ended unexpectedly (code {code}). Details: gigloom.log",
+	},
+
+	// Stems that the set lacks, or plays otherwise than its user may think.
+	source_missing: {
+		de: "Quelldatei fehlt: {file}",
+		en: "Source file is missing: {file}",
+	},
+	source_unreadable: {
+		de: "Quelldatei nicht lesbar: {file}",
+		en: "Source file cannot be read: {file}",
+	},
+	stem_ignored: {
+		de: "Ignore-Stem übersprungen: {file}",
+		en: "Ignored stem left out: {file}",
+	},
+	stem_format_unsupported: {
+		de: "„{file}“ fehlt im Set, weil nur WAV und AIFF hineinkommen. Als WAV neu exportieren.",
+		en: "“{file}” is missing from the set, which takes only WAV and AIFF. Export it again as WAV.",
+	},
+	stem_role_unknown: {
+		de: "„{file}“ fehlt im Set, weil die Rolle nicht erkannt wurde. Im Song eine Rolle wählen.",
+		en: "“{file}” is missing from the set, because its role is not known. Choose one in the song.",
+	},
+	stem_without_lane: {
+		de: "„{file}“ fehlt im Set, weil in „{group}“ keine Spur mehr frei ist. Stems zusammenmischen.",
+		en: "“{file}” is missing from the set, because no track is left in “{group}”. Mix stems together.",
+	},
+	stem_without_track: {
+		de: "„{file}“ fehlt im Set, weil das Template keine Spur dafür hat. Ein anderes Template wählen.",
+		en: "“{file}” is missing from the set, because the template has no track for it. Choose another template.",
+	},
+	stem_vanished: {
+		de: "„{file}“ fehlt im Set, weil die Datei nicht da ist. Die Datei zurücklegen oder neu importieren.",
+		en: "“{file}” is missing from the set, because the file is gone. Put it back, or import it again.",
+	},
+	stem_without_audio: {
+		de: "„{file}“ fehlt im Set, weil es keine Audiodatei ist. Die Audiodatei selbst importieren.",
+		en: "“{file}” is missing from the set, because it is no audio file. Import the audio file itself.",
+	},
+	stem_not_planned: {
+		de: "„{file}“ fehlt im Set, weil die Datei in keinem Plan steht. Das Projekt neu exportieren.",
+		en: "“{file}” is missing from the set, because no plan holds it. Export the project again.",
+	},
+	stem_cut_by_next_song: {
+		de: "„{file}“ endet, sobald „{nextSong}“ beginnt, weil in „{group}“ keine Spur mehr frei ist. Abstand der Songs vergrößern oder Stems zusammenmischen.",
+		en: "“{file}” ends where “{nextSong}” begins, because no track is left in “{group}”. Leave more room between the songs, or mix stems together.",
+	},
+	stem_truncated: {
+		de: "„{file}“ ist abgeschnitten und verstummt zu früh. Neu exportieren oder kopieren.",
+		en: "“{file}” is cut off and falls silent too early. Export or copy it again.",
+	},
+	full_mix_sounds_too: {
+		de: "Der Full Mix „{file}“ klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.",
+		en: "The full mix “{file}” sounds on top of the single stems. Mute the full mix.",
+	},
+
+	// What else to know before the show.
+	tempo_unknown: {
+		de: "Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.",
+		en: "The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
+	},
+	one_tempo_for_all: {
+		de: "Achtung: In Ableton spielen alle Songs im selben Tempo — alle Songs haben dasselbe Tempo. Bitte die BPM pro Song prüfen.",
+		en: "All songs play at one tempo in Live, since all have the same. Check the BPM of each song.",
+	},
+	one_tempo_unknown: {
+		de: "Achtung: In Ableton spielen alle Songs im selben Tempo — kein Song hat ein erkanntes Tempo (Fallback 120). Bitte die BPM pro Song prüfen.",
+		en: "All songs play at 120 BPM in Live, since the tempo of none is known. Check the BPM of each song.",
+	},
+	one_tempo_without_track: {
+		de: "Achtung: In Ableton spielen alle Songs im selben Tempo — die Ableton-Vorlage hat keine passende Master-Tempo-Automationsspur. Bitte die BPM pro Song prüfen.",
+		en: "All songs play at one tempo in Live, since the template has no place for tempo automation. Check the BPM of each song.",
+	},
+	faders_missing: {
+		de: "Lautstärken und Stummschaltungen von „{lane}“ fehlen im Set, weil das Template dafür keinen Regler hat. In Live von Hand einstellen.",
+		en: "Levels and mutes of “{lane}” are missing from the set, because the template has no fader for them. Set them by hand in Live.",
+	},
+	timecode_without_track: {
+		de: "Der Timecode fehlt im Set, weil das Template keine Spur für ihn hat. Ein anderes Template wählen.",
+		en: "The set has no timecode, because the template has no track for it. Choose another template.",
+	},
+	timecode_day_full: {
+		de: "Der Timecode fehlt im Set, weil die Setlist mehr Songs hat, als an einem Tag Platz haben. Die Setlist teilen.",
+		en: "The set has no timecode, because the setlist has more songs than fit into one day. Split the setlist.",
+	},
+	timecode_failed: {
+		de: "Der Timecode fehlt im Set, weil er nicht geschrieben werden konnte: {error}",
+		en: "The set has no timecode, because it could not be written: {error}",
+	},
+	cues_missing: {
+		de: "Click und Ansagen fehlen im Set ({error}). Neu exportieren.",
+		en: "The set has no click and cues ({error}). Export again.",
+	},
+	cue_sounds_missing: {
+		de: "Click und Ansagen sind unvollständig: {sounds} fehlt. GigLoom neu installieren.",
+		en: "Click and cues are incomplete: {sounds} is missing. Install GigLoom again.",
+	},
+	live11_failed: {
+		de: "Das Set ist nicht für Live 11 umgewandelt und öffnet sich nur in Live 12 ({error}).",
+		en: "The set was not converted for Live 11 and opens only in Live 12 ({error}).",
+	},
+
+	// What the main process says by itself.
+	export_still_runs: {
+		de: "Ein Export läuft noch. Bitte warten, bis er fertig ist.",
+		en: "An export is still running. Please wait until it has finished.",
+	},
+	opened_zip: {
+		de: "ZIP-Archive bitte im geöffneten Projekt über „Datei → ZIP-Archiv importieren…“ importieren.",
+		en: 'Please import ZIP archives from an open project via "File → Import ZIP archive…".',
+	},
+	opened_unsupported: {
+		de: "GIG LOOM kann diese Datei nicht direkt öffnen. Unterstützt: GigLoom-Projektordner oder project.gigloom.json.",
+		en: "GIG LOOM cannot open this file directly. Supported: GigLoom project folder or project.gigloom.json.",
+	},
+
+	/** A text from elsewhere that has only one language. */
+	as_it_is: { de: "{text}", en: "{text}" },
+} as const satisfies Record<string, Record<Language, string>>;
+
+export type MessageCode = keyof typeof MESSAGE_TEXTS;

@@ -1,0 +1,50 @@
+import { isRecord } from "./isRecord.ts";
+import type { Issue } from "./issues.ts";
+import type { Language } from "./language.ts";
+import { MESSAGE_TEXTS, type MessageCode } from "./messageTexts.ts";
+import { fillText, type TextValues } from "./text.ts";
+
+/**
+ * What a module has to tell the user. Modules name the code with its values, and only what shows the message
+ * words it. Records on the disk hold it in German.
+ */
+export interface Message {
+	code: MessageCode;
+	/** One called `song` says which song it is about: many have a "Drums.wav". */
+	values: TextValues;
+}
+
+type Placeholders<Text extends string> = Text extends `${string}{${infer Name}}${infer Rest}`
+	? Name | Placeholders<Rest>
+	: never;
+
+/** The placeholders of both languages, so that neither lacks one. */
+type ValuesOf<Code extends MessageCode> = Record<
+	Placeholders<(typeof MESSAGE_TEXTS)[Code][Language]>,
+	string | number
+> & { song?: string };
+
+export function tell<Code extends MessageCode>(code: Code, values: ValuesOf<Code>): Message {
+	return { code, values };
+}
+
+export function wordMessage({ code, values }: Message, language: Language): string {
+	const text = fillText(MESSAGE_TEXTS[code][language], values);
+	if (values.song === undefined) return text;
+	return language === "de" ? `Song „${values.song}“: ${text}` : `Song “${values.song}”: ${text}`;
+}
+
+/** What an issue tells the user. Those that no user is meant to meet have only their own text. */
+export function messageOfIssue({ code, entityName, message, suggestion, details }: Issue): Message {
+	if (!isMessageCode(code)) return tell("as_it_is", { text: `${message} ${suggestion}`.trim() });
+	const { song } = details ?? {};
+	return { code, values: { file: entityName ?? "", ...(typeof song === "string" && { song }) } };
+}
+
+export function isMessage(value: unknown): value is Message {
+	return isRecord(value) && isMessageCode(value.code) && isRecord(value.values);
+}
+
+function isMessageCode(code: unknown): code is MessageCode {
+	return typeof code === "string" && Object.hasOwn(MESSAGE_TEXTS, code);
+}
