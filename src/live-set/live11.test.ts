@@ -12,6 +12,7 @@ const LIVE_11_ROOT =
 const LIVE_12_SET = `<?xml version="1.0" encoding="UTF-8"?>
 <Ableton MinorVersion="12.0_12043" MajorVersion="5" Creator="Ableton Live 12.0b16" New="1">
 <GroupTrack Id="1" SelectedToolPanel="7" SelectedTransformationName="" />
+<MultiSamplePart Id="0" InitUpdateAreSlicesFromOnsetsEditableAfterRead="false" NeedsAnalysisData="true" />
 <Device SelectedToolPanel="7" /><Roar />between<Roar><Roar /></Roar>
 <ContentLanes><MidiEditorLaneModel Id="0" /></ContentLanes>
 <TrackSendHolder Id="0"><EnabledByUser Value="false" /></TrackSendHolder>
@@ -23,6 +24,7 @@ const LIVE_12_SET = `<?xml version="1.0" encoding="UTF-8"?>
 const LIVE_11_SET = `<?xml version="1.0" encoding="UTF-8"?>
 ${LIVE_11_ROOT}
 <GroupTrack Id="1" />
+<MultiSamplePart Id="0" NeedsAnalysisData="true" />
 <Device SelectedToolPanel="7" />between
 
 <TrackSendHolder Id="0"><Active Value="false" /></TrackSendHolder>

@@ -21,6 +21,7 @@ const FAMILIES = ["10", "11", "12"] as const;
 const LIVE_12_ONLY_ELEMENTS = ["ContentLanes", "ExpressionLanes", "InstrumentMeld", "Roar", "MxPatchRef"];
 
 /** Live 11 refuses attributes that it does not know, too. */
+const SLICES_ATTRIBUTE = /\sInitUpdateAreSlicesFromOnsetsEditableAfterRead="[^"]*"/g;
 const MIDI_TOOL_ATTRIBUTE =
 	/\sSelected(?:ToolPanel|TransformationName|GeneratorName)="[^"]*"(?<=<(?:Midi|Audio|Group|Main|PreHear|Return)Track\s[^<>]*)/g;
 
@@ -94,6 +95,7 @@ function convert(xml: string): { xml: string; transformations: Live11Transformat
 	const converted = applyEdits(known, [
 		...replacementsOf(known, ROOT_TAG, live11RootTag),
 		...toolAttributes,
+		...replacementsOf(known, SLICES_ATTRIBUTE, () => ""),
 		...mainTrackTags,
 		...mainOutputs,
 		...replacementsOf(known, RENAMED_SETTING, ([name]) => LIVE_11_NAMES.get(name) ?? name),

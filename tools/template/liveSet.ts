@@ -113,7 +113,13 @@ function routing(direction: "input" | "output", target: string, upper: string, l
 	return { [`${direction}Target`]: target, [`${direction}Upper`]: upper, [`${direction}Lower`]: lower };
 }
 
+/** Modulation, expression and sostenuto: locked in every track that Live makes. */
+const lockedControllers = [1, 11, 66];
+
 /** What MIDI clips can automate: the 128 controllers of a channel, its pitch bend, its pressure and one more. */
 function controllerTargets(): string {
-	return Array.from({ length: 131 }, (_, index) => fill("controllerTarget", { index })).join("");
+	const targets = Array.from({ length: 131 }, (_, index) =>
+		fill("controllerTarget", { index, locked: lockedControllers.includes(index) ? 1 : 0 }),
+	);
+	return targets.join("");
 }
