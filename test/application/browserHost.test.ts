@@ -6,6 +6,8 @@ import { createInterface } from "node:readline";
 import { chromium } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
+import { aiffFile } from "../audioFiles.ts";
+import { sine, Tape } from "../makeAudio.ts";
 import {
 	createHome,
 	type RunningApplication,
@@ -83,6 +85,32 @@ describe("the open window", () => {
 		] as const) {
 			expect(await ask(song, range), range).toEqual(expected);
 		}
+	});
+
+	test("plays an AIFF file, and the mix of a song", async () => {
+		const tone = new Tape(3, 48000).add(sine(440, 0.3));
+		const samples = Buffer.from(tone.toWav().subarray(44)).swap16();
+		const stemPaths = [inMusic("Bass.aif", aiffFile({ data: samples })), inMusic("Keys.wav", tone.toWav())];
+		const heard = await application.page.evaluate(async (stemPaths) => {
+			const bridge = window.gigLoom;
+			await bridge?.registerMediaPaths(stemPaths);
+			const mix = await bridge?.premixMaster({ stemPaths });
+			return Promise.all(
+				[stemPaths[0] ?? "", mix?.ok ? mix.path : ""].map(async (path) => {
+					const player = new Audio(bridge?.getStemMediaUrl(path));
+					const event = (name: string) => new Promise((resolve) => player.addEventListener(name, resolve));
+					await event("loadedmetadata");
+					const jumped = event("seeked");
+					player.currentTime = 2.5;
+					await jumped;
+					return [player.duration, player.currentTime];
+				}),
+			);
+		}, stemPaths);
+		expect(heard).toEqual([
+			[3, 2.5],
+			[3, 2.5],
+		]);
 	});
 
 	test("has a file dialog of its own", async () => {

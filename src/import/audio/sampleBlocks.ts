@@ -22,17 +22,19 @@ export interface Recording {
 	start: number;
 	frames: number;
 	channels: number;
+	sampleRate: number | null;
 	sampleBytes: number;
+	encoding: SampleEncoding;
 	format: SampleFormat;
 }
 
 export function recordingIn(layout: SampleLayout, fileSize: number): Recording | null {
-	const { data, channels, bitDepth, encoding } = layout;
+	const { data, channels, sampleRate, bitDepth, encoding } = layout;
 	const sampleBytes = Math.ceil(bitDepth / 8);
 	const format = SAMPLE_FORMATS.get(`${encoding} ${sampleBytes}`);
-	if (!data || !channels || !format) return null;
+	if (!data || !channels || !encoding || !format) return null;
 	const frames = Math.floor(Math.min(data.size, fileSize - data.start) / (sampleBytes * channels));
-	return { start: data.start, frames, channels, sampleBytes, format };
+	return { start: data.start, frames, channels, sampleRate, sampleBytes, encoding, format };
 }
 
 /** Decodes a file from its first frame to its last; each block stands in `samples` until the next. */

@@ -1,8 +1,6 @@
-import { closeSync, fstatSync, openSync } from "node:fs";
 import { mapOnAllCores } from "../../services/workers.ts";
-import { fileSource } from "./audioChunks.ts";
-import { parseAudio } from "./audioContents.ts";
-import { decodeBlocks, type Recording, recordingIn } from "./sampleBlocks.ts";
+import { openRecording } from "./openRecording.ts";
+import { decodeBlocks, type Recording } from "./sampleBlocks.ts";
 import { samples } from "./sampleFormats.ts";
 import { framesPerPeak, highestLevel, scaleToLoudest, WAVEFORM_PEAKS } from "./waveform.ts";
 
@@ -12,20 +10,9 @@ export async function getWaveform(path: string): Promise<number[] | null> {
 	return peaks;
 }
 
-/** The waveform of a file's first channel; null when the file cannot be read or its format is another. */
+/** The waveform of a file's first channel; null where there are no samples to be read. */
 export function readWaveform(path: string): number[] | null {
-	let file: number | null = null;
-	try {
-		file = openSync(path, "r");
-		const { size } = fstatSync(file);
-		const contents = parseAudio(path, fileSource(file, size));
-		const recording = contents && recordingIn(contents, size);
-		return recording && scaleToLoudest(readPeaks(file, recording));
-	} catch {
-		return null;
-	} finally {
-		if (file !== null) closeSync(file);
-	}
+	return openRecording(path, (file, recording) => scaleToLoudest(readPeaks(file, recording)));
 }
 
 function readPeaks(file: number, recording: Recording): number[] {

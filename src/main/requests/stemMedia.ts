@@ -3,6 +3,7 @@ import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { extOf, isAudioFile } from "../../core/text.ts";
 import { premixMaster } from "../../exports/mixCache.ts";
+import { viewAiffAsWav, type WavView } from "../../import/audio/aiffAsWav.ts";
 import { requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 
@@ -45,27 +46,38 @@ function sanitizeRegisterPaths(paths: unknown): string[] {
 async function handleMediaRequest(request: Request): Promise<Response> {
 	const path = new URL(request.url).searchParams.get("p") ?? "";
 	if (!allowedMediaPaths.has(path)) return new Response("forbidden", { status: 403 });
-	const total = (await fileStatus(path))?.size;
-	if (total === undefined) return new Response("not found", { status: 404 });
+	const media = await openMedia(path);
+	if (!media) return new Response("not found", { status: 404 });
 
+	const { size: total, type, read } = media;
 	const range = parseRange(request.headers.get("range"), total);
 	if (range === "invalid") {
 		return new Response(null, { status: 416, headers: { "Content-Range": `bytes */${total}` } });
 	}
 	const { start, end } = range ?? { start: 0, end: total - 1 };
 	const headers = new Headers({
-		"Content-Type": MIME_TYPES.get(extOf(path)) ?? "application/octet-stream",
+		"Content-Type": type,
 		"Content-Length": String(end - start + 1),
 		"Accept-Ranges": "bytes",
 	});
 	if (range) headers.set("Content-Range", `bytes ${start}-${end}/${total}`);
-	const body = total === 0 ? null : streamFile(path, start, end);
+	const body = total === 0 ? null : streamOf(read(start, end));
 	return new Response(body, { status: range ? 206 : 200, headers });
 }
 
+/** The browser neither plays nor decodes AIFF, so it gets WAV. */
+async function openMedia(path: string): Promise<(WavView & { type: string }) | null> {
+	const status = await fileStatus(path);
+	if (!status) return null;
+	const type = MIME_TYPES.get(extOf(path)) ?? "application/octet-stream";
+	const wav = type === "audio/aiff" ? viewAiffAsWav(path) : null;
+	if (wav) return { type: "audio/wav", ...wav };
+	return { type, size: status.size, read: (start, end) => createReadStream(path, { start, end }) };
+}
+
 /** Node's `toWeb` would do, but its streams have a type of their own that no Response takes. */
-function streamFile(path: string, start: number, end: number): ReadableStream<Uint8Array> {
-	const chunks = createReadStream(path, { start, end })[Symbol.asyncIterator]();
+function streamOf(bytes: AsyncIterable<Uint8Array>): ReadableStream<Uint8Array> {
+	const chunks = bytes[Symbol.asyncIterator]();
 	return new ReadableStream({
 		async pull(controller) {
 			const { done, value } = await chunks.next();

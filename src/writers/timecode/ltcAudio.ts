@@ -1,4 +1,5 @@
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
+import { wavHeader } from "../../import/audio/wavHeader.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import type { LtcTimecode } from "./canonicalSlotPlan.ts";
 import { splitFrames } from "./slotPlanner.ts";
@@ -18,7 +19,6 @@ export interface LtcWavInfo extends Required<LtcWavOptions> {
 }
 
 const FRAME_BITS = 80;
-const HEADER_BYTES = 44;
 const BYTES_PER_SAMPLE = 2;
 /** 0.7 of the full scale: loud enough for every desk, with room for the converters. */
 const LEVEL = 22937;
@@ -61,8 +61,9 @@ function recordLtc({
 	if (!filePath) throw new Error("generateLtcWav: filePath is required");
 	const samplesPerBit = bitLength(sampleRate, fps);
 	const sampleCount = Math.round(durationSeconds * sampleRate);
-	const header = wavHeader(sampleRate, sampleCount * BYTES_PER_SAMPLE);
-	const fileSize = HEADER_BYTES + sampleCount * BYTES_PER_SAMPLE;
+	const dataBytes = sampleCount * BYTES_PER_SAMPLE;
+	const header = wavHeader({ sampleRate, channels: 1, sampleBytes: BYTES_PER_SAMPLE, dataBytes });
+	const fileSize = header.length + dataBytes;
 	const info: LtcWavInfo = {
 		filePath,
 		durationSeconds,
@@ -90,23 +91,6 @@ function bitLength(sampleRate: number, fps: number): number {
 	}
 	if (samplesPerBit < 2) throw new Error("ltcWavGenerator: bitDurationSamples too small");
 	return samplesPerBit;
-}
-
-function wavHeader(sampleRate: number, dataBytes: number): Buffer {
-	const header = Buffer.alloc(HEADER_BYTES);
-	header.write("RIFF", 0);
-	header.writeUInt32LE(HEADER_BYTES - 8 + dataBytes, 4);
-	header.write("WAVEfmt ", 8);
-	header.writeUInt32LE(16, 16);
-	header.writeUInt16LE(1, 20);
-	header.writeUInt16LE(1, 22);
-	header.writeUInt32LE(sampleRate, 24);
-	header.writeUInt32LE(sampleRate * BYTES_PER_SAMPLE, 28);
-	header.writeUInt16LE(BYTES_PER_SAMPLE, 32);
-	header.writeUInt16LE(BYTES_PER_SAMPLE * 8, 34);
-	header.write("data", 36);
-	header.writeUInt32LE(dataBytes, 40);
-	return header;
 }
 
 /** The file in blocks of one second. All use the same memory, so write each before you ask for the next. */
