@@ -27,6 +27,8 @@ export interface PageState {
 	dismissedHints: string[];
 	progress: AnalysisProgress;
 	analysisError: AnalysisErrorReport | null;
+	/** By song; without an entry nobody has asked for one. Never saved. */
+	masterMixes: Map<string, MasterMix>;
 	export: ExportState;
 	newProject: StartDialogState;
 	saveStatus: "saving" | "saved" | "error" | null;
@@ -68,6 +70,10 @@ export interface AnalysisErrorReport {
 	message: string;
 	stderr: string | null;
 }
+
+/** All that sounds in a song in one file. "skip": there is nothing to mix. */
+export type MasterMix =
+	{ status: "pending" | "skip" } | { status: "ready"; path: string } | { status: "failed"; error: string };
 
 export interface ExportState {
 	status: "idle" | "running" | "done" | "error";
@@ -111,6 +117,7 @@ export const state: PageState = {
 	dismissedHints: [],
 	progress: { current: 0, total: 0, label: null, barPercent: 0, dots: 1 },
 	analysisError: null,
+	masterMixes: new Map(),
 	export: IDLE_EXPORT,
 	newProject: { open: true, name: "Untitled Project", location: null },
 	saveStatus: null,

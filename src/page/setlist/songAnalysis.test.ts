@@ -35,3 +35,20 @@ test("a song that the engine cannot hear keeps what its file names say", async (
 		[{ song: "Ballad", code: "spawn_failed", message: "No Python", stderr: null }],
 	]);
 });
+
+test.each([
+	[false, false, false],
+	[true, false, true],
+	[false, true, true],
+])("a run asked for deep %s in a project that is deep %s is deep: %s", async (run, project, expected) => {
+	const stem = { id: "1", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
+	const settings = { ...state.project.settings, deepSections: project };
+	update({ songs: [createSetlistSong({ stems: [stem] })], project: { ...state.project, settings } });
+	const runs: unknown[] = [];
+	gigLoom.runAudioEngine = async ({ deep }) => {
+		runs.push(deep);
+		return { ok: true, results: {} };
+	};
+	await chooseAnalyse(run);
+	expect(runs).toEqual([expected]);
+});

@@ -12,6 +12,7 @@ import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
 import { hideNotice, reportAnalysisError, showNotice } from "../notices.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
+import { warmMasterMixes } from "../song/masterMixes.ts";
 import { mutateSong } from "../song/songCommands.ts";
 import { type AnalysisErrorReport, state, update } from "../store.ts";
 import { t, tExact } from "../texts/texts.ts";
@@ -19,8 +20,12 @@ import { t, tExact } from "../texts/texts.ts";
 const TICK_MS = 180;
 const DOT_MS = 350;
 
-/** The engine hears one song after another, and each is filled in at once. One that fails keeps its values. */
-export async function chooseAnalyse(deep = false, scope: AnalysisScope = {}): Promise<void> {
+/**
+ * The engine hears one song after another, and each is filled in at once. One that fails keeps its values. It
+ * listens deeply when this run or the project asks for it.
+ */
+export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}): Promise<void> {
+	const deep = deepRun || state.project.settings.deepSections;
 	const songs = songsToAnalyse(state.songs, scope);
 	if (songs.length === 0) {
 		showNotice("info", t("analysis.nothingNew.title"), t("analysis.nothingNew.body"));
@@ -41,6 +46,7 @@ export async function chooseAnalyse(deep = false, scope: AnalysisScope = {}): Pr
 		clearInterval(ticker);
 		update({ analysisMode: "auto", phase: "ready" });
 		ensureRoutingConfig();
+		warmMasterMixes(state.songs);
 	}
 }
 
