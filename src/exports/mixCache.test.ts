@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { sine, Tape } from "../../test/makeAudio.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { setApplicationFolders } from "../services/applicationPaths.ts";
@@ -62,6 +62,23 @@ test("what cannot be mixed says why, and holds up nothing", async () => {
 	const [failed, after] = await Promise.all([premixMaster({ stemPaths: [text] }), premix()]);
 	expect(failed).toEqual({ ok: false, error: expect.stringContaining("Text.wav") });
 	expect(after.ok).toBe(true);
+});
+
+test("a mixer that is ended leaves nothing behind", async () => {
+	const script = join(folder, "mixer.py");
+	const lines = [
+		"import os, signal, sys",
+		'output = sys.argv[sys.argv.index("--output") + 1]',
+		'open(f"{output}.{os.getpid()}.part", "w").close()',
+		"os.kill(os.getpid(), signal.SIGKILL)",
+	];
+	writeFileSync(script, lines.join("\n"));
+	vi.stubEnv("GIGLOOM_MIX_SCRIPT", script);
+	const output = join(folder, "ended", "Song.wav");
+	mkdirSync(dirname(output));
+	await expect(cachingMixStem(stemPaths, output, { targetPeakDbfs: -3 })).rejects.toThrow("exited");
+	expect(readdirSync(dirname(output))).toEqual([]);
+	vi.unstubAllEnvs();
 });
 
 test("an export takes the page's mix, and leaves its own", async () => {

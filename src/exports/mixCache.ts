@@ -160,10 +160,11 @@ async function copyWhole(source: string, target: string): Promise<void> {
 	}
 }
 
+/** Also what is left of a mix that the end of the program cut off. */
 function dropOldestEntries(): void {
 	const folder = mixCacheDir();
 	const mixes = readdirSync(folder)
-		.filter((name) => name.endsWith(".wav"))
+		.filter((name) => !name.endsWith(".json"))
 		.map((name) => join(folder, name))
 		.map((wav) => ({ wav, mtime: statSync(wav, { throwIfNoEntry: false })?.mtimeMs ?? 0 }))
 		.toSorted((a, b) => b.mtime - a.mtime);

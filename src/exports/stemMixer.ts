@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { basename, dirname, join, resolve } from "node:path";
 import { computeAnalysisTimeoutMs } from "../analysis/engine/analysisTimeout.ts";
 import { detectPythonExecutable } from "../analysis/engine/audioEngineSubprocess.ts";
 import { type ProcessEnd, runToEnd } from "../analysis/engine/engineProcess.ts";
@@ -42,8 +42,18 @@ export async function defaultMixStemViaPython(
 	);
 	const cwd = process.env.GIGLOOM_PY_CWD || undefined;
 	const end = await runToEnd(python, args, { cwd, timeoutMs });
+	if (end.exitCode === null) removeUnfinished(outputPath);
 	if (end.timedOut) throw new Error(`The stem mixer took longer than ${timeoutMs / 1000} s and was ended.`);
 	return replyOf(end);
+}
+
+/** A mixer that was ended cannot tidy up after itself. */
+function removeUnfinished(outputPath: string): void {
+	const folder = dirname(outputPath);
+	const unfinished = readdirSync(folder).filter(
+		(name) => name.startsWith(`${basename(outputPath)}.`) && name.endsWith(".part"),
+	);
+	for (const name of unfinished) rmSync(join(folder, name), { force: true });
 }
 
 function mixerScript(): string {
