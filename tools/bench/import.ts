@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadata, analyzeAudioMetadataBatch } from "../../src/import/audio/audioMetadata.ts";
+import { getWaveform } from "../../src/import/audio/waveformReader.ts";
 import { aiffFile, noiseBytes, wavFile } from "../../test/audioFiles.ts";
 import { bestMilliseconds } from "../bestTime.ts";
 
@@ -53,6 +54,13 @@ async function measureScans(): Promise<void> {
 		const full = await bestMilliseconds(() => analyzeAudioMetadata(path, everyFrame));
 		report(`Every sample of ${seconds} s, ${bitDepth} bits, one core`, full, comparison);
 		report("  with the default number of frames", await bestMilliseconds(() => analyzeAudioMetadata(path)));
+		const asked = await bestMilliseconds(() => analyzeAudioMetadataBatch([path]));
+		report("  when the page asks for it", asked);
+		report(
+			"  its waveform",
+			await bestMilliseconds(() => getWaveform(path)),
+			`goal: ${(2 * asked).toFixed(1)} ms`,
+		);
 	}
 	const many = Array.from({ length: 48 }, (_, index) => paths[index % paths.length] ?? "");
 	const all = await bestMilliseconds(() => analyzeAudioMetadataBatch(many, everyFrame));
