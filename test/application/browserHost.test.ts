@@ -1,3 +1,4 @@
+import { execFileSync, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
@@ -10,6 +11,7 @@ import { aiffFile } from "../audioFiles.ts";
 import { sine, Tape } from "../makeAudio.ts";
 import {
 	createHome,
+	PATIENCE_MS,
 	type RunningApplication,
 	removeHome,
 	startApplication,
@@ -167,6 +169,17 @@ describe("the end", () => {
 		const second = await startApplication(home);
 		expect(await second.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");
 		await second.close();
+	});
+
+	test("takes the engine along when it ends", async () => {
+		const { page, close } = await startApplication(home);
+		const neverWritten = join(home, "Music", "pipe.wav");
+		execFileSync("mkfifo", [neverWritten]);
+		await page.evaluate((path) => void window.gigLoom?.premixMaster({ stemPaths: [path] }), neverWritten);
+		const mixers = () => spawnSync("pgrep", ["-f", neverWritten], { encoding: "utf8" }).stdout;
+		await expect.poll(mixers, { timeout: PATIENCE_MS }).not.toBe("");
+		await close();
+		await expect.poll(mixers, { timeout: PATIENCE_MS }).toBe("");
 	});
 
 	test("without a display the address is printed, and any browser of this machine can open it", async () => {

@@ -12,8 +12,8 @@ export interface ProcessEnd {
 }
 
 /**
- * Runs a program to its end or its time limit. It gets a process group of its own, and what it started ends
- * with it: a forgotten worker would keep the cores busy and the output open.
+ * Runs a program to its end, its time limit or the end of this one. It gets a process group of its own, and
+ * what it started ends with it: a forgotten worker would keep the cores busy and the output open.
  */
 export function runToEnd(
 	command: string,
@@ -32,6 +32,7 @@ export function runToEnd(
 		const endGroup = () => {
 			if (!groupEnded) endProcessGroup(child);
 			groupEnded = true;
+			process.off("exit", endGroup);
 		};
 		const stopAtCap = () => {
 			endGroup();
@@ -43,6 +44,7 @@ export function runToEnd(
 			endGroup();
 			resolve({ stdout: stdout(), stderr: stderr(), exitCode: null, signal: null, timedOut: true });
 		}, timeoutMs);
+		child.once("spawn", () => process.once("exit", endGroup));
 		child.once("error", reject);
 		child.once("exit", endGroup);
 		child.once("close", (exitCode, signal) => {
