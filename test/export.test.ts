@@ -1,11 +1,21 @@
 import { spawnSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	truncateSync,
+	writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
 import { type Message, tell } from "../src/core/messages.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
+import { applySongAnalysis } from "../src/planning/setlist/analysedSong.ts";
+import { readSavedProject } from "../src/planning/setlist/savedProject.ts";
 import { createSetlistSong, type SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { sha256 } from "../src/services/digest.ts";
@@ -120,6 +130,57 @@ test("a folder of stems becomes a show with its songs, sections, loops, cues, cl
 		timeSignature: ["-63072000:201", "48:200", "72:201", "88:302", "103:201"],
 	});
 	expectTrueRecords("generated_with_real_als");
+});
+
+test("page, project file, records and set agree on an analysed show, whose export starts no engine", () => {
+	const interpreter = join(folder, "interpreter");
+	writeFileSync(interpreter, `#!/bin/sh\ntouch "${folder}/started"`, { mode: 0o755 });
+	vi.stubEnv("GIGLOOM_PYTHON", interpreter);
+	onTestFinished(() => void vi.unstubAllEnvs());
+
+	const songs = importStems({ "1 Wolken/Keys.wav": 32, "2 Fluss/Keys.wav": 32 });
+	const heard = [
+		{ tempoBpm: 120, keyEstimate: "A", timeSignatureNumerator: 4, starts: [0, 8.1, 15.8] },
+		{ tempoBpm: 90, keyEstimate: "F#", timeSignatureNumerator: 3, starts: [0, 12] },
+	];
+	for (const [index, { starts, ...measured }] of heard.entries()) {
+		const song = songs[index] ?? createSetlistSong();
+		const sections = starts.map((startSeconds, part) => {
+			return { name: "Section", startSeconds, endSeconds: starts[part + 1] ?? 32, confidence: 0.44 };
+		});
+		const unsure = { keyMode: "minor", timeSignatureDenominator: 4, timeSignatureConfidence: 0.5, sections };
+		applySongAnalysis(song, song.stems, { [song.stems[0]?.path ?? ""]: { ...measured, ...unsure } });
+	}
+	exportShow({ parentFolder: folder, name: NAME, songs, useAudioEngine: true });
+	expect(existsSync(join(folder, "started"))).toBe(false);
+
+	const show = (song: SetlistSong) => {
+		const barSeconds = (Number.parseInt(song.timeSignature, 10) * 60) / (song.bpm ?? 0);
+		const bars = song.sections?.map(({ startSeconds }) => Math.round(startSeconds / barSeconds));
+		return `${song.bpm} BPM, ${song.timeSignature}, ${song.key}, sections at ${bars}`;
+	};
+	const shown = ["120 BPM, 4/4, A Min, sections at 0,4,8", "90 BPM, 3/4, F# Min, sections at 0,6"];
+	expect(songs.map(show)).toEqual(shown);
+	const projectFile = readSavedProject(readJsonFromGigLoom(projectPath, "project.gigloom.json"));
+	expect(projectFile?.songs.map(show)).toEqual(shown);
+	const startingAt = (...beats: number[]) => beats.map((startBeat) => ({ startBeat }));
+	expect(readJsonFromGigLoom(projectPath, "song-deep-analysis.json")).toMatchObject({
+		songs: [
+			{ bpm: 120, meter: "4/4", key: "A minor", sections: startingAt(0, 16, 32) },
+			{ bpm: 90, meter: "3/4", key: "F# minor", sections: startingAt(0, 18) },
+		],
+	});
+	expect(readShow(alsPath)).toMatchObject({
+		"SECTIONS +CC": [
+			"8–24 Section 1: 1",
+			"24–40 Section 2: 1",
+			"40–72 Section 3: 1",
+			"139–157 Section 1: 1",
+			"157–187 Section 2: 1",
+		],
+		tempo: ["-63072000:120", "4:120", "135.999:120", "136:90"],
+		timeSignature: ["-63072000:201", "136:200", "187:201"],
+	});
 });
 
 test("a second export keeps the first set, and names what is missing or damaged", () => {

@@ -16,8 +16,8 @@ const USAGE = `npm run build-show -- STEMS_FOLDER --out PARENT_FOLDER --name "Sh
 const STEPS = new Map([
 	["prepare", "Making the project folder"],
 	["stems", "Copying the stems"],
-	["template", "Analysing the copies"],
-	["analysis", "Planning the set"],
+	["template", "Preparing the template"],
+	["analysis", "Analysing songs"],
 	["structure_clean", "Making the tracks"],
 	["locators", "Placing locators"],
 	["audio_clips", "Placing stems"],

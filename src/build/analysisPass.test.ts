@@ -5,7 +5,7 @@ import { wavFile } from "../../test/audioFiles.ts";
 import { assignStem } from "../../test/stemAssignments.ts";
 import { projectOf } from "../../test/stemRows.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
-import { createSongModel, type StemAssignment } from "../core/project/songModel.ts";
+import { createSongModel, createStemMeasurement, type StemAssignment } from "../core/project/songModel.ts";
 import { createTelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";
 import { placeStemAssets } from "./project/stemAssetManager.ts";
@@ -32,7 +32,7 @@ function stem(id: string, values: Partial<StemAssignment> = {}): StemAssignment 
 	return assignStem(filePath, { id, ...values });
 }
 
-test("the show is planned from its copied stems, and the engine's failure costs one song its results", () => {
+test("the show is planned from its copied stems; the engine hears what nobody has analysed, and its failure costs one song its results", () => {
 	const songs = [
 		createSongModel({
 			id: "home",
@@ -45,6 +45,15 @@ test("the show is planned from its copied stems, and the engine's failure costs 
 		}),
 		createSongModel({ id: "broken", name: "Broken", stemAssignments: [stem("Snare")] }),
 		createSongModel({ id: "away", name: "Away", stemAssignments: [stem("Tom")] }),
+		{
+			...createSongModel({
+				id: "analysed",
+				name: "Analysed",
+				bpm: 140,
+				stemAssignments: [stem("Hat", { measured: createStemMeasurement({ tempoBpm: 70 }) })],
+			}),
+			analysisSource: "audio" as const,
+		},
 	];
 	const project = projectOf(songs);
 	const telemetry = createTelemetrySession(project, { id: "build" });
@@ -62,12 +71,14 @@ test("the show is planned from its copied stems, and the engine's failure costs 
 		{ stemId: "Kick", relativePath: `${stems}/01_Home/kick.wav`, bpmHint: 98, durationSeconds: 30 },
 		{ stemId: "Snare", filePath: join(root, "Tour", stems, "02_Broken/snare.wav"), bpmHint: null },
 		{ stemId: "Tom", relativePath: `${stems}/03_Away/tom.wav`, bpmHint: 98 },
+		{ stemId: "Hat", durationSeconds: 30, audioAnalysis: { tempoBpm: 70 } },
 	]);
-	expect(analysis.timelinePlan.songs.map(({ bpm }) => bpm)).toEqual([98, 120, 98]);
+	expect(analysis.timelinePlan.songs.map(({ bpm }) => bpm)).toEqual([98, 120, 98, 140]);
 	expect(analysis.laneAssignmentPlan.laneAssignments.map(({ stemId }) => stemId)).toEqual([
 		"Kick",
 		"Snare",
 		"Tom",
+		"Hat",
 	]);
 	expect(telemetry.events.map(({ type, data }) => [type, data.songId])).toEqual([
 		["stem_paths_patched_to_copies", undefined],

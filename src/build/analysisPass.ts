@@ -1,6 +1,5 @@
 import { getResolvedAudioScriptPath, runAudioEngineSync } from "../analysis/engine/audioEngineSubprocess.ts";
 import type { AudioOut } from "../analysis/engine/engineRecords.ts";
-import { mergeAudioSectionsIntoSongDeep } from "../analysis/songs/engineSections.ts";
 import { analyzeSongDeep, type SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import {
 	applyAudioAnalysisToStemDeep,
@@ -10,6 +9,7 @@ import {
 import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
+import type { SongModel } from "../core/project/songModel.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import type { StemAssetPlacement } from "./project/stemAssetManager.ts";
 import { planShow, type ShowPlans } from "./showPlans.ts";
@@ -31,13 +31,10 @@ export interface AnalysisPassOptions {
 
 /** Analyses the stems that reached the project folder; the set plays no others. */
 export function runBuildAnalysis(options: AnalysisPassOptions): BuildAnalysis {
-	const { project, telemetry, useAudioEngine } = options;
+	const { project, useAudioEngine } = options;
 	const copiedStems = analyzeCopies(options);
 	const stemDeepAnalysis = useAudioEngine ? addEngineResults(copiedStems, options) : copiedStems;
-	const songs = analyzeSongDeep(project, stemDeepAnalysis);
-	const songDeepAnalysis = attempt(telemetry, "audio_sections_merge_error_in_build", songs, () =>
-		mergeAudioSectionsIntoSongDeep(songs, stemDeepAnalysis),
-	);
+	const songDeepAnalysis = analyzeSongDeep(project, stemDeepAnalysis);
 	return {
 		stemDeepAnalysis,
 		songDeepAnalysis,
@@ -61,12 +58,20 @@ function analyzeCopies({ project, placement, telemetry }: AnalysisPassOptions): 
 	return { ...analysis, stems };
 }
 
+/** What the page has analysed is not heard again. */
+export function songsToHear({ setlist }: ProjectModel): SongModel[] {
+	return setlist.songs.filter(
+		({ analysisSource, stemAssignments }) => analysisSource !== "audio" && stemAssignments.length > 0,
+	);
+}
+
 /** Every song has an engine run of its own: one that fails or takes too long costs no other its results. */
 function addEngineResults(
 	analysis: StemDeepAnalysis,
 	{ project, telemetry, onProgress }: AnalysisPassOptions,
 ): StemDeepAnalysis {
-	const songs = planDeepAnalysisGroups(analysis.stems);
+	const unheard = new Set(songsToHear(project).map(({ id }) => id));
+	const songs = planDeepAnalysisGroups(analysis.stems.filter(({ songId }) => unheard.has(songId)));
 	const deep = project.buildSettings.deepSections === true;
 	const jobs = songs.map(({ paths: filePaths, roles }) => ({ filePaths, roles, deep }));
 	let heardSongs = 0;
@@ -75,8 +80,12 @@ function addEngineResults(
 		onProgress(heardSongs / songs.length);
 	});
 	return songs.reduce((heard, song, index) => {
-		const addReply = () => addReplyOfSong(heard, song, replies[index] ?? {}, telemetry);
-		return attempt(telemetry, "audio_engine_error_in_build", heard, addReply);
+		try {
+			return addReplyOfSong(heard, song, replies[index] ?? {}, telemetry);
+		} catch (error) {
+			pushTelemetryEvent(telemetry, "audio_engine_error_in_build", { error: errorMessage(error) });
+			return heard;
+		}
 	}, analysis);
 }
 
@@ -99,21 +108,6 @@ function addReplyOfSong(
 		engineMarker: reply.engineMarker ?? "(absent → altes Script)",
 	});
 	return applyAudioAnalysisToStemDeep(analysis, reply);
-}
-
-/** What only makes the show's data better must not end its export. */
-function attempt<Result>(
-	telemetry: TelemetrySession,
-	failure: string,
-	otherwise: Result,
-	work: () => Result,
-): Result {
-	try {
-		return work();
-	} catch (error) {
-		pushTelemetryEvent(telemetry, failure, { error: errorMessage(error) });
-		return otherwise;
-	}
 }
 
 /** The names under which later steps and the next export find it. */

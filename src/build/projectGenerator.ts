@@ -2,7 +2,7 @@ import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
-import { type BuildAnalysis, runBuildAnalysis } from "./analysisPass.ts";
+import { type BuildAnalysis, runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
@@ -11,7 +11,7 @@ import { findProjectTemplate } from "./project/projectTemplate.ts";
 import { type LeftOutAsset, placeStemAssets } from "./project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
 import { writeBuildFiles } from "./records/buildFiles.ts";
-import { buildSet, SET_BEGINS_PERCENT } from "./set/projectSet.ts";
+import { buildSet } from "./set/projectSet.ts";
 
 export interface ExportOptions {
 	/** In dB, for the songs that are to become louder or softer. */
@@ -48,19 +48,24 @@ export function generateProjectArtifacts(
 	const counts = { copied: copiedAssets.length, blockers: missingSourceFiles.length };
 	pushTelemetryEvent(telemetry, "stems_processed", counts);
 
-	const template = { stage: "template", percent: 9, nextPercent: SET_BEGINS_PERCENT };
-	const onAnalysis = startStep(template, onProgress);
+	startStep({ stage: "template", percent: 9, nextPercent: 12 }, onProgress);
+	const template = findProjectTemplate(project);
+	const m4lPackageReport = copyM4LCorePackage(projectPath);
+
+	const progressBasePercent = percentWhenHeard(project, useAudioEngine);
+	const hearing = { stage: "analysis", percent: 12, nextPercent: progressBasePercent };
+	const onSongHeard = startStep(hearing, onProgress);
 	const show = {
 		projectPath,
 		project,
 		buildPlan: nameCopiesInPlan(plan, copies),
 		placement,
-		template: findProjectTemplate(project),
-		m4lPackageReport: copyM4LCorePackage(projectPath),
-		analysis: runBuildAnalysis({ project, placement, telemetry, useAudioEngine, onProgress: onAnalysis }),
+		template,
+		m4lPackageReport,
+		analysis: runBuildAnalysis({ project, placement, telemetry, useAudioEngine, onProgress: onSongHeard }),
 		telemetry,
 	};
-	const { alsWriteReport, ...set } = buildSet({ ...show, ...options });
+	const { alsWriteReport, ...set } = buildSet({ ...show, ...options, progressBasePercent });
 
 	const missing = nameStems(missingSourceFiles);
 	const notes = [...warnOfTruncatedStems(show.analysis), ...warnOfTempos(show.analysis)];
@@ -72,6 +77,12 @@ export function generateProjectArtifacts(
 	};
 	writeBuildFiles({ ...show, ...result, projectPath, alsWriteReport });
 	return result;
+}
+
+/** Hearing a song takes far longer than writing it into the set. */
+function percentWhenHeard(project: ProjectModel, useAudioEngine: boolean): number {
+	const share = useAudioEngine ? songsToHear(project).length / project.setlist.songs.length : 0;
+	return 12 + Math.round(60 * share);
 }
 
 function refuse({ blockers }: BuildPlan): ProjectArtifactsResult {

@@ -14,7 +14,7 @@ export interface StemAutoMixReport {
 	songsWithoutLoudness: string[];
 }
 
-/** Sets the start level of every stem, save those that the user set by hand. */
+/** Sets the start level of every stem that brings none from the page. */
 export function applyAutoMixToStemAnalysis(
 	stemDeepAnalysis: StemDeepAnalysis,
 	songDeepAnalysis: SongDeepAnalysis,
@@ -37,7 +37,7 @@ export function applyAutoMixToStemAnalysis(
 		}));
 		for (const [index, level] of proposeStemLevels(loudness.integratedLufs, measured, profile).entries()) {
 			const stem = stems[index];
-			if (!stem || stem.volumeDbSource === "manual") continue;
+			if (!stem || stem.volumeDbSource) continue;
 			stem.volumeDb = level.volumeDb;
 			stem.volumeDbSource = "auto";
 			levels.push({ songId, stemId: stem.stemId, ...level });

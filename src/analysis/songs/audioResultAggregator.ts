@@ -40,9 +40,11 @@ export function aggregateSong(
 	options: AggregatorOptions = {},
 ): SongAnalysisVerdict {
 	const results = stemResults.filter(isAnalysed);
+	// A click tells the tempo, and nothing else.
+	const music = results.filter((result) => !isReferenceRole(tempoRoleOf(result)));
 	const tempo = aggregateBpm(results, options);
-	const key = aggregateKey(results);
-	const loudness = aggregateSongLoudness(results);
+	const key = aggregateKey(music);
+	const loudness = aggregateSongLoudness(music);
 	return {
 		bpm: tempo.bpm,
 		bpmConfidence: tempo.confidence,
@@ -55,7 +57,7 @@ export function aggregateSong(
 		keyConfidence: key.confidence,
 		keyVotes: key.votes,
 		durationSeconds: pickSongDuration(results),
-		sections: pickSongSections(results),
+		sections: pickSongSections(music),
 		integratedLufs: loudness.integratedLufs,
 		loudnessStemCount: loudness.stemCount,
 		loudnessSource: loudness.source,

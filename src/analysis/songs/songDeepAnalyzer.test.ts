@@ -6,9 +6,7 @@ import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import { analyzeSongDeep, writeSongDeepAnalysis } from "./songDeepAnalyzer.ts";
-import { getKey } from "./songKey.ts";
 import { getMeter } from "./songMeter.ts";
-import { getBpm } from "./songTempo.ts";
 
 const folder = temporaryFolder(afterAll);
 
@@ -18,37 +16,49 @@ function analyze(song: Partial<SongModel>, stems: StemDeepRow[] = []) {
 }
 
 describe("tempo", () => {
-	const nothing = { bpm: null, userOverrides: {} };
+	const nothing = { bpm: null };
 	const click = stemRow({ role: "click" }, { tempoBpm: 93.7, tempoSource: "click_onset_regression" });
 	const drums = stemRow({}, { tempoBpm: 121, tempoConfidence: 0.8, percussiveRatio: 0.2 });
-	const keys = stemRow({ role: "instrumental" }, { tempoBpm: 80, percussiveRatio: 0.5 });
-	const bass = stemRow({ role: "bass" }, { tempoBpm: 90, percussiveRatio: 0.9 });
-	const cue = stemRow({ role: "cue" }, { tempoBpm: 77 });
+	const keys = stemRow({ role: "instrumental" }, { tempoBpm: 80 });
+	const cue = stemRow({ role: "cue" }, { tempoBpm: 77, tempoConfidence: 1 });
 	const storedBpm = (metadataBpm: number) => stemRow({ metadataBpm });
 
 	test.each([
 		["the user's", { bpm: 100, userOverrides: { bpm: 101 } }, [click], 101, "userOverride"],
-		["the page's", { bpm: 100, userOverrides: {} }, [click], 100, "metadata"],
-		["the click's", nothing, [drums, click], 93.7, "audio_engine:click_onset"],
-		["the drums'", nothing, [bass, drums, cue], 121, "audio_engine:drums:drums"],
-		["the most rhythmic stem's", nothing, [keys, bass], 90, "audio_engine:highest_percussive_ratio:bass"],
-		["the only stem's", nothing, [keys, cue], 80, "audio_engine:single_musical_stem:instrumental"],
+		["the page's", { bpm: 100 }, [click], 100, "metadata"],
+		["the click's", nothing, [drums, click, storedBpm(93)], 93.7, "audio_engine:click_onset_regression"],
+		["that of the music", nothing, [keys, drums, cue], 121, "audio_engine:tempo_fusion:consensus"],
+		[
+			"the music's, as named",
+			{ bpm: null, bpmHint: 60 },
+			[drums],
+			60.5,
+			"audio_engine:tempo_fusion:consensus",
+		],
 		["the file's, an octave below", nothing, [drums, storedBpm(60)], 60, "metadata:wav_acid"],
-		["not the file's that contradicts", nothing, [drums, storedBpm(100)], 121, "audio_engine:drums:drums"],
+		[
+			"not the file's that contradicts",
+			nothing,
+			[drums, storedBpm(100)],
+			121,
+			"audio_engine:tempo_fusion:consensus",
+		],
 		["the file name's", nothing, [stemRow({ bpmHint: 128 })], 128, "filename"],
 		["a guess", nothing, [stemRow()], 120, "fallback_default_120"],
 	])("is %s", (_, song, rows, bpm, bpmSource) => {
-		expect(getBpm(song, rows)).toMatchObject({ bpm, bpmSource });
+		expect(analyze(song, rows)).toMatchObject({ bpm, bpmSource });
 	});
 });
 
-test.each([
-	["the user's", { key: "C Min", keySource: "user" }, "C Min", 1],
-	["the surest measured one", { key: "C Min", keySource: "audio" }, "A minor", 0.7],
+test.each<[string, Partial<SongModel>, string, number]>([
+	["the user's", { key: "C Min", keySource: "user", keyConfidence: 0.3 }, "C minor", 1],
+	["the page's", { key: "C# Maj", keySource: "audio", keyConfidence: 0.8 }, "C# major", 0.8],
+	["that of the music", {}, "A minor", 0.7],
 ])("the key is %s", (_, song, key, keyConfidence) => {
-	const unsure = stemRow({ keyHint: "F" }, { keyEstimate: "G", keyMode: "major", keyConfidence: 0.3 });
-	const sure = stemRow({}, { keyEstimate: "A", keyMode: "minor", keyConfidence: 0.7 });
-	expect(getKey(song, [unsure, sure])).toMatchObject({ key, keyConfidence, keyWarnings: [] });
+	const inKey = (role: StemDeepRow["role"], keyEstimate: string) =>
+		stemRow({ role }, { keyEstimate, keyMode: "minor", keyConfidence: 0.7 });
+	const rows = [inKey("cue", "G"), inKey("instrumental", "A")];
+	expect(analyze(song, rows)).toMatchObject({ key, keyConfidence, keyWarnings: [] });
 });
 
 describe("meter", () => {
@@ -68,7 +78,8 @@ describe("meter", () => {
 		["the user's 4/4", { timeSignatureSource: "user" }, waltz, "4/4", "user"],
 		["the user's 7/8", { timeSignature: "7/8", timeSignatureSource: "user" }, waltz, "7/8", "user"],
 		["a chosen one without a source", { timeSignature: "6/8" }, waltz, "6/8", "metadata"],
-		["the votes'", { timeSignature: "6/8", timeSignatureSource: "audio" }, waltz, "3/4", "audio_engine"],
+		["the page's", { timeSignature: "6/8", timeSignatureSource: "audio" }, waltz, "6/8", "earlier_analysis"],
+		["the page's 4/4", { analysisSource: "audio" }, waltz, "4/4", "earlier_analysis"],
 		["the votes' over an untouched 4/4", {}, waltz, "3/4", "audio_engine"],
 		["the full mix's", {}, [...waltz, vote("master", 6, 8, 0.5)], "6/8", "audio_engine_master_dominant"],
 		[
@@ -77,13 +88,6 @@ describe("meter", () => {
 			[vote("master", 3, 4, 1, 90), vote("drums", 4, 4, 0.9)],
 			"4/4",
 			"audio_engine",
-		],
-		[
-			"the page's where the engine did not run",
-			{ timeSignature: "6/8", timeSignatureSource: "audio" },
-			[stemRow()],
-			"6/8",
-			"earlier_analysis",
 		],
 		["the name's", { name: "Song 6 - 8" }, [vote("bass", 3, 4, 0.4)], "6/8", "filename_pattern"],
 		["the dance's", { name: "Schneewalzer" }, [], "4/4", "default_4_4"],
@@ -122,6 +126,9 @@ test("sections lie on the song's bars, those of the user on its beats", () => {
 	expect(analyze({ ...song, sections: [section("Drop", 31.1, "user")] })?.sections).toMatchObject([
 		{ name: "Drop", startBeat: 62, startSeconds: 31 },
 	]);
+	const heard = { durationSeconds: 60, sections: [{ ...section("Part", 0), confidence: 0.4 }] };
+	const stems = [stemRow({ role: "click" }, { ...heard, sections: found }), stemRow({}, heard)];
+	expect(analyze(song, stems)?.sections).toMatchObject([{ name: "Part", confidence: 0.6 }]);
 });
 
 test("a song takes its length, levels and silence from all its stems", () => {

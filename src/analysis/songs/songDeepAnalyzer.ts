@@ -5,12 +5,13 @@ import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { AbleSetOptions, SongModel } from "../../core/project/songModel.ts";
 import type { SectionFlagMap } from "../../core/sections/sectionFlags.ts";
+import { normalizeDetectedSections } from "../../core/sections/sectionGuard.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
-import { isReferenceRole } from "../stems/stemTempoOrder.ts";
-import { aggregateSongLoudness } from "./audioResultAggregator.ts";
+import { isReferenceRole, orderStemsByTempoRelevance } from "../stems/stemTempoOrder.ts";
+import { aggregateSong, aggregateSongLoudness, type SongAnalysisVerdict } from "./audioResultAggregator.ts";
 import { getKey, type KeyDecision } from "./songKey.ts";
 import { getMeter, type MeterDecision } from "./songMeter.ts";
 import { getSongSections, type SectionsDecision } from "./songSections.ts";
@@ -91,9 +92,16 @@ export function analyzeSongDeep(project: ProjectModel, stemDeepAnalysis: StemDee
 function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDeepRow[]): SongDeepRow {
 	const durationSeconds = Math.max(song.durationSeconds, ...rows.map((row) => row.durationSeconds ?? 0));
 	const hasLength = durationSeconds > 0;
-	const tempo = getBpm(song, rows);
+	const heard = weighResults(song, rows);
+	const tempo = getBpm(song, rows, heard);
+	const meter = getMeter(song, rows, tempo.bpm);
 	const durationBeats = roundTo(3, (durationSeconds * tempo.bpm) / 60);
-	const sections = getSongSections(song, durationBeats, tempo.bpm);
+	const songSections = song.sections.length > 0 ? song.sections : normalizeDetectedSections(heard.sections);
+	const sections = getSongSections(
+		{ sections: songSections, timeSignature: meter.meter },
+		durationBeats,
+		tempo.bpm,
+	);
 	return {
 		songId: song.id,
 		title: song.name,
@@ -116,8 +124,8 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		durationSeconds,
 		durationBeats,
 		...tempo,
-		...getKey(song, rows),
-		...getMeter(song, rows, tempo.bpm),
+		...getKey(song, rows, heard),
+		...meter,
 		loudness: loudnessOf(rows),
 		silence: {
 			leadingSilenceMs: lowest(rows.map(({ silence }) => silence.leadingSilenceMs)),
@@ -135,6 +143,19 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		],
 		blockers: hasLength ? [] : ["song_duration_unavailable"],
 	};
+}
+
+/** What the stems say of a song that lacks something, weighed as the page weighs it. */
+function weighResults(
+	{ stemAssignments }: Pick<SongModel, "stemAssignments">,
+	rows: readonly StemDeepRow[],
+): SongAnalysisVerdict {
+	const slots = new Map(stemAssignments.map(({ id, assignedStemSlot }) => [id, assignedStemSlot]));
+	const results = orderStemsByTempoRelevance(rows).flatMap(({ stemId, role, audioAnalysis }) => {
+		if (!audioAnalysis || role === "cue" || role === "ltc") return [];
+		return [{ ...audioAnalysis, role: role === "click" ? role : (slots.get(stemId) ?? role) }];
+	});
+	return aggregateSong(results, { tempoFusion: true });
 }
 
 function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | null {

@@ -61,11 +61,11 @@ const METERS_IN_NAMES: readonly (readonly [meter: string, pattern: RegExp])[] = 
 ];
 
 export function getMeter(
-	song: Pick<SongModel, "name" | "timeSignature" | "timeSignatureSource">,
+	song: Pick<SongModel, "name" | "timeSignature" | "timeSignatureSource" | "analysisSource">,
 	rows: readonly MeterWitness[],
 	bpm: number,
 ): MeterDecision {
-	const chosen = chosenMeter(song, rows);
+	const chosen = chosenMeter(song);
 	if (chosen) return chosen;
 	const votes = rows.filter((row) => countsBeatsOf(bpm, row)).flatMap(voteOf);
 	const decision = votes.length > 0 ? countVotes(votes) : meterFromNames(song, rows);
@@ -76,20 +76,20 @@ export function getMeter(
 	return decision;
 }
 
-/** 4/4 is also what a song has that nobody looked at, so alone it says nothing. */
-function chosenMeter(
-	{ timeSignature, timeSignatureSource }: Pick<SongModel, "timeSignature" | "timeSignatureSource">,
-	rows: readonly MeterWitness[],
-): MeterDecision | null {
+function chosenMeter({
+	timeSignature,
+	timeSignatureSource,
+	analysisSource,
+}: Pick<SongModel, "timeSignature" | "timeSignatureSource" | "analysisSource">): MeterDecision | null {
 	const signature = parseTimeSignature(timeSignature);
 	if (!signature) return null;
 	const meter = `${signature.numerator}/${signature.denominator}`;
 	if (timeSignatureSource === "user") return decide(meter, 1, "user");
-	if (meter === "4/4") return null;
-	if (timeSignatureSource !== "audio") return decide(meter, 0.8, "metadata");
-	// What the page's analysis found stands where this one could not run.
-	const isAnalysed = rows.some(({ audioAnalysis }) => audioAnalysis);
-	return isAnalysed ? null : decide(meter, 0.8, "earlier_analysis");
+	if (timeSignatureSource === "audio" || analysisSource === "audio") {
+		return decide(meter, 0.8, "earlier_analysis");
+	}
+	// 4/4 is also what a song has that nobody looked at, so alone it says nothing.
+	return meter === "4/4" ? null : decide(meter, 0.8, "metadata");
 }
 
 /** A stem that was heard at another tempo counts other beats: three of them may be the song's four. */

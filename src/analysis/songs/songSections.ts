@@ -16,7 +16,6 @@ export interface DeepSection {
 	endSeconds: number | null;
 	confidence: number;
 	source: string;
-	durationBeats?: number;
 }
 
 export interface SectionsDecision {
@@ -26,7 +25,10 @@ export interface SectionsDecision {
 	sectionsWarnings: string[];
 }
 
-/** The song's own sections on its bar grid; without any, its start and its end. */
+/** Less sure ones get no clip and no locator, and what the user sees of a song has to be in the set. */
+const LOWEST_SECTION_CONFIDENCE = 0.6;
+
+/** The song's sections on its bar grid; without any, its start and its end. */
 export function getSongSections(
 	song: Pick<SongModel, "sections" | "timeSignature">,
 	durationBeats: number,
@@ -47,7 +49,7 @@ export function getSongSections(
 			name: section.name.trim() || "SECTION",
 			startBeat: roundTo(3, startBeat),
 			endBeat: roundTo(3, endBeat),
-			confidence: section.confidence,
+			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, section.confidence || 0),
 			source: section.source ?? "metadata",
 		};
 	});

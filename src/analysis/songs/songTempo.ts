@@ -1,7 +1,7 @@
 import type { SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
-import { isReferenceRole } from "../stems/stemTempoOrder.ts";
-import { wholeTempo } from "./tempoFusion.ts";
+import type { SongAnalysisVerdict } from "./audioResultAggregator.ts";
+import { countedAsNamed } from "./tempoFusion.ts";
 
 export interface TempoDecision {
 	bpm: number;
@@ -15,55 +15,24 @@ const OCTAVE_TOLERANCE = 0.06;
 
 /** What the user or the page set counts; then what was measured, what the file holds and what its name says. */
 export function getBpm(
-	song: Pick<SongModel, "bpm" | "userOverrides">,
+	song: Pick<SongModel, "bpm" | "userOverrides" | "bpmHint">,
 	rows: readonly StemDeepRow[],
+	heard: Pick<SongAnalysisVerdict, "bpm" | "bpmConfidence" | "bpmSource">,
 ): TempoDecision {
 	if (song.userOverrides.bpm) return decide(song.userOverrides.bpm, 0.8, "userOverride");
 	if (song.bpm) return decide(song.bpm, 0.8, "metadata");
-	const click = measuredClick(rows);
-	if (click) return click;
-
-	const music = measuredMusic(rows);
+	const measuredBpm = heard.bpm && countedAsNamed(heard.bpm, song.bpmHint);
 	const embeddedBpm = rows.find(({ metadataBpm }) => metadataBpm)?.metadataBpm;
-	if (embeddedBpm && (!music || bpmWithinOctave(music.bpm, embeddedBpm))) {
-		const doubts = music ? [] : ["bpm_from_embedded_metadata_unverified"];
+	const isClick = heard.bpmSource === "click_onset_regression";
+	if (embeddedBpm && !isClick && (!measuredBpm || bpmWithinOctave(measuredBpm, embeddedBpm))) {
+		const doubts = measuredBpm ? [] : ["bpm_from_embedded_metadata_unverified"];
 		return decide(embeddedBpm, 0.9, "metadata:wav_acid", ...doubts);
 	}
-	if (music) return music;
+	if (measuredBpm) return decide(measuredBpm, heard.bpmConfidence, `audio_engine:${heard.bpmSource}`);
 
-	const hint = rows.find(({ bpmHint }) => bpmHint)?.bpmHint;
+	const hint = song.bpmHint || rows.find(({ bpmHint }) => bpmHint)?.bpmHint;
 	if (hint) return decide(hint, 0.5, "filename", "bpm_from_filename_hint");
 	return decide(120, 0.2, "fallback_default_120", "bpm_unknown_defaulted_to_120");
-}
-
-function measuredClick(rows: readonly StemDeepRow[]): TempoDecision | null {
-	for (const { role, audioAnalysis } of rows) {
-		const { tempoBpm, tempoConfidence, tempoSource } = audioAnalysis ?? {};
-		if (role === "click" && tempoBpm && tempoSource === "click_onset_regression") {
-			return decide(tempoBpm, tempoConfidence ?? 0.95, "audio_engine:click_onset");
-		}
-	}
-	return null;
-}
-
-/** The drums know the tempo best; without any, the stem with the most rhythm in it. */
-function measuredMusic(rows: readonly StemDeepRow[]): TempoDecision | null {
-	const measured = rows.flatMap(({ role, audioAnalysis }) =>
-		audioAnalysis?.tempoBpm && !isReferenceRole(role)
-			? [{ ...audioAnalysis, role, bpm: audioAnalysis.tempoBpm }]
-			: [],
-	);
-	const drums = measured.find(({ role }) => role === "drums");
-	const [mostRhythmic] = measured.toSorted((a, b) => (b.percussiveRatio ?? -1) - (a.percussiveRatio ?? -1));
-	const chosen = drums ?? mostRhythmic;
-	if (!chosen) return null;
-	const withoutDrums = measured.length === 1 ? "single_musical_stem" : "highest_percussive_ratio";
-	const reason = drums ? "drums" : withoutDrums;
-	return decide(
-		wholeTempo(chosen.bpm, chosen.durationSeconds),
-		chosen.tempoConfidence ?? 0.7,
-		`audio_engine:${reason}:${chosen.role}`,
-	);
 }
 
 /** Whether two tempos are the same one, counted in halves, doubles or quarters. */

@@ -257,6 +257,12 @@ export function wholeTempo(bpm: number, songSeconds: number | null): number {
 	return Math.abs(whole / bpm - 1) * (songSeconds ?? USUAL_SONG_SECONDS) < INAUDIBLE_SECONDS ? whole : bpm;
 }
 
+/** Music can be heard at half or double its tempo. Whoever wrote a tempo into the file names knows which it is. */
+export function countedAsNamed(bpm: number, namedBpm: number | null | undefined): number {
+	if (!namedBpm) return bpm;
+	return [bpm / 2, bpm * 2].find((tempo) => Math.abs(tempo / namedBpm - 1) < 0.03) ?? bpm;
+}
+
 function lengthOf(stemResults: readonly StemResult[]): number | null {
 	const lengths = stemResults.map(({ durationSeconds }) => numberOr(durationSeconds, 0));
 	return Math.max(0, ...lengths) || null;

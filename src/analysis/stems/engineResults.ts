@@ -1,4 +1,5 @@
 import { numberOr } from "../../core/numbers.ts";
+import { createStemMeasurement, type StemMeasurement } from "../../core/project/songModel.ts";
 import { fillRecord } from "../../core/records.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import type { AudioEngineFileResult, AudioOut, EngineSection } from "../engine/engineRecords.ts";
@@ -6,21 +7,13 @@ import type { StemDeepAnalysis, StemDeepRow } from "./stemDeepAnalyzer.ts";
 import { orderStemsByTempoRelevance } from "./stemTempoOrder.ts";
 
 /** What the engine measured in a stem, as the stem's row carries it. */
-export interface StemAudioAnalysis {
-	tempoBpm: number | null;
-	tempoConfidence: number | null;
-	tempoSource: string | null;
-	percussiveRatio: number | null;
-	keyEstimate: string | null;
-	keyMode: string | null;
-	keyConfidence: number | null;
-	keyWithParallel: string | null;
+export interface StemAudioAnalysis extends StemMeasurement {
+	tempoMethodsAgreed: boolean | null;
+	clickDetected: boolean | null;
+	beatThisBpm: number | null;
+	beatThisIbiCv: number | null;
 	keyDebug: unknown;
 	sections: EngineSection[];
-	durationSeconds: number | null;
-	timeSignatureNumerator: number | null;
-	timeSignatureDenominator: number | null;
-	timeSignatureConfidence: number | null;
 	timeSignatureDebug: unknown;
 	jointConfidence: number | null;
 	jointWarning: string | null;
@@ -69,7 +62,7 @@ export function applyAudioAnalysisToStemDeep(
 	};
 }
 
-function withResult(row: StemDeepRow, result: AudioEngineFileResult): StemDeepRow {
+export function withResult(row: StemDeepRow, result: AudioEngineFileResult): StemDeepRow {
 	return {
 		...row,
 		bpmHint: positive(result.tempoBpm) ?? row.bpmHint,
@@ -91,20 +84,13 @@ function withResult(row: StemDeepRow, result: AudioEngineFileResult): StemDeepRo
 }
 
 const NOTHING_MEASURED: Omit<StemAudioAnalysis, "source"> = {
-	tempoBpm: null,
-	tempoConfidence: null,
-	tempoSource: null,
-	percussiveRatio: null,
-	keyEstimate: null,
-	keyMode: null,
-	keyConfidence: null,
-	keyWithParallel: null,
+	...createStemMeasurement(),
+	tempoMethodsAgreed: null,
+	clickDetected: null,
+	beatThisBpm: null,
+	beatThisIbiCv: null,
 	keyDebug: null,
 	sections: [],
-	durationSeconds: null,
-	timeSignatureNumerator: null,
-	timeSignatureDenominator: null,
-	timeSignatureConfidence: null,
 	timeSignatureDebug: null,
 	jointConfidence: null,
 	jointWarning: null,

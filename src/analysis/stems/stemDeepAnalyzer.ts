@@ -5,7 +5,7 @@ import type { SongModel, StemAssignment } from "../../core/project/songModel.ts"
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadataBatchSync } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
-import type { StemAudioAnalysis } from "./engineResults.ts";
+import { type StemAudioAnalysis, withResult } from "./engineResults.ts";
 import { ROLE_LANES } from "./roleLanes.ts";
 import { classifyRole, type RoleDecision, type StemRole } from "./stemRoles.ts";
 
@@ -117,7 +117,7 @@ export function analyzeStemsDeep(
 		for (const stem of song.stemAssignments) {
 			const file = audioOfStems.get(stem.id);
 			if (!file) continue;
-			if (isPlayable(stem)) stems.push(describeStem({ song, stem, isOnlyStem }, file));
+			if (isPlayable(stem)) stems.push(withMeasurement(describeStem({ song, stem, isOnlyStem }, file), stem));
 			else {
 				const { id: stemId, originalFileName: fileName } = stem;
 				skippedStems.push({ stemId, songId: song.id, songName: song.name, fileName });
@@ -207,6 +207,12 @@ function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata)
 			warnings: [...roleWarnings, ...file.warnings],
 		},
 	};
+}
+
+/** The file may have become longer or shorter since it was measured. */
+function withMeasurement(row: StemDeepRow, { measured }: StemAssignment): StemDeepRow {
+	const durationSeconds = row.durationSeconds ?? measured?.durationSeconds;
+	return measured ? withResult(row, { ...measured, durationSeconds }) : row;
 }
 
 function lastAudioMs(durationSeconds: number | null, trailingSilenceMs: number | null): number | null {

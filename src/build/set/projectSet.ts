@@ -21,15 +21,16 @@ interface SetRequest {
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
 	ltcFps: number | null;
 	onProgress: TellProgress;
+	/** Where the progress bar stands when the work on the set begins. */
+	progressBasePercent: number;
 }
 
 interface ProjectSet extends Omit<ProjectArtifactsResult, "projectPath"> {
 	alsWriteReport: GoldWriteReport | AlsWriteReport;
 }
 
-/** Where the progress bar stands when the work on the set begins. */
-export const SET_BEGINS_PERCENT = 12;
-const SET_SHARE_PERCENT = 84;
+/** Where the progress bar stands when the set is there. Click and cues follow. */
+const SET_ENDS_PERCENT = 96;
 
 /** Builds the project's set, if there is a template for it. */
 export function buildSet({ template, telemetry, ...request }: SetRequest): ProjectSet {
@@ -45,8 +46,7 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 		workingAlsPath,
 		referenceAlsPath: project.buildSettings.referenceAlsPath ?? null,
 		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
-		progressBasePercent: SET_BEGINS_PERCENT,
-		progressOrchestratorSpan: SET_SHARE_PERCENT,
+		progressOrchestratorSpan: SET_ENDS_PERCENT - request.progressBasePercent,
 	});
 	const hasAls = existsSync(targetAlsPath);
 	return {

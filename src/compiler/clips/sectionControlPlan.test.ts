@@ -10,12 +10,12 @@ function planSections(songs: readonly SongOfShow[]) {
 	});
 }
 
-const section = (name: string, startSeconds: number, confidence = 1) => {
-	return { name, startSeconds, endSeconds: startSeconds + 20, confidence, source: "user" };
+const section = (name: string, startSeconds: number) => {
+	return { name, startSeconds, endSeconds: startSeconds + 20, confidence: 1, source: "user" };
 };
 
 test("a song's sections follow each other, from its first beat to its last bar", () => {
-	const sections = [section("VERSE 1", 20), section("pre-chorus", 40), section("Hum", 50, 0.4)];
+	const sections = [section("VERSE 1", 20), section("pre-chorus", 40)];
 	const show = planShow([{ bpm: 120, sections: [...sections, section("Ending", 160)] }]);
 	const { generatedClips, skippedControls } = buildMidiControlPlan({ ...show, options: {} });
 	expect(

@@ -8,19 +8,11 @@ import { buildMidiControlPlan } from "../clips/sectionControlPlan.ts";
 import type { CompileOptions } from "../compileStage.ts";
 import { compileMidiClips } from "./midiClips.ts";
 
-const confidences = [1, 0.55, 1];
 const show = planShow([
 	{
 		bpm: 120,
-		sections: confidences.map((confidence, index) => {
-			const startSeconds = index * 60;
-			return {
-				name: `Verse ${index + 1}`,
-				startSeconds,
-				endSeconds: startSeconds + 60,
-				confidence,
-				source: "",
-			};
+		sections: [0, 60, 120].map((startSeconds) => {
+			return { name: "Verse", startSeconds, endSeconds: startSeconds + 60, confidence: 1 };
 		}),
 	},
 ]);
@@ -33,7 +25,11 @@ function compile(options: CompileOptions = {}) {
 }
 
 test("sections become clips with a note from end to end; an unsure one leaves its place empty", () => {
-	const { xml, report } = compile();
+	const plan = buildMidiControlPlan({ ...show, options: {} });
+	const generatedClips = plan.generatedClips.map((clip) =>
+		clip.name === "Verse 2" ? { ...clip, confidence: 0.55 } : clip,
+	);
+	const { xml, report } = compile({ midiControlPlan: { ...plan, generatedClips } });
 	const track = findTrackByName(setText(xml).tracks, "SECTIONS +CC")?.xml ?? "";
 	const clips = Array.from(findTagBlocks(track, "MidiClip"), ({ content }) => [
 		...["Name", "CurrentStart", "CurrentEnd", "Color", "MidiKey"].map((element) =>

@@ -43,6 +43,12 @@ export interface SongModel {
 
 	// The page sets these on every song that it exports.
 
+	/** "audio" for a song that the engine has heard: what it shows of the song, the set gets. */
+	analysisSource?: "audio" | "hint";
+	/** 0 to 1, for a measured key. */
+	keyConfidence?: number;
+	/** What the file names say. */
+	bpmHint?: number | null;
 	/** Who chose `timeSignature`; one that the analysis found may still change. */
 	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */
@@ -100,6 +106,8 @@ export interface StemAssignment {
 	/** The automatic mix leaves a "manual" level alone. */
 	volumeDbSource?: "auto" | "manual";
 	muted: boolean;
+	/** What the page's analysis found in the file. */
+	measured?: StemMeasurement & { integratedLufs?: number | null; peakDbfs?: number | null };
 
 	// The page leaves these to planning's defaults.
 	itemKind?: string;
@@ -115,6 +123,43 @@ export interface StemAssignment {
 	targetGroupName?: string | null;
 	targetTrackName?: string | null;
 	targetFilePath?: string | null;
+}
+
+/** What the audio engine found in a stem, beside loudness and sections. Null means: not measured. */
+export interface StemMeasurement {
+	keyEstimate: string | null;
+	keyMode: string | null;
+	keyConfidence: number | null;
+	/** The key together with its relative major or minor. */
+	keyWithParallel: string | null;
+	tempoBpm: number | null;
+	tempoConfidence: number | null;
+	tempoSource: string | null;
+	timeSignatureNumerator: number | null;
+	timeSignatureDenominator: number | null;
+	timeSignatureConfidence: number | null;
+	durationSeconds: number | null;
+	percussiveRatio: number | null;
+}
+
+export function createStemMeasurement(input: RecordInput<StemMeasurement> = {}): StemMeasurement {
+	return fillRecord<StemMeasurement>(
+		{
+			keyEstimate: null,
+			keyMode: null,
+			keyConfidence: null,
+			keyWithParallel: null,
+			tempoBpm: null,
+			tempoConfidence: null,
+			tempoSource: null,
+			timeSignatureNumerator: null,
+			timeSignatureDenominator: null,
+			timeSignatureConfidence: null,
+			durationSeconds: null,
+			percussiveRatio: null,
+		},
+		input,
+	);
 }
 
 export function createSongModel(input: RecordInput<SongModel> = {}): SongModel {

@@ -77,7 +77,7 @@ export function setDuration(entry: string): void {
 }
 
 export function commitKey(note: string, mode: "Major" | "Minor"): void {
-	mutateActiveSong((song) => setSongKey(song, note, mode, "user"));
+	mutateActiveSong((song) => setSongKey(song, note, mode, "user", 1));
 }
 
 export function setStemRole(id: string, role: string): void {

@@ -5,6 +5,8 @@ import {
 	type SongAnalysisVerdict,
 } from "../../analysis/songs/audioResultAggregator.ts";
 import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
+import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
+import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { replaceSections } from "../../core/sections/sectionUndo.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
@@ -72,12 +74,6 @@ function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	song.tempoAlternatives = [verdict.bpm, ...verdict.tempoAlternatives].filter((tempo) => tempo !== bpm);
 }
 
-/** Music can be heard at half or double its tempo. Whoever wrote a tempo into the file names knows which it is. */
-function countedAsNamed(bpm: number, namedBpm: number | null | undefined): number {
-	if (!namedBpm) return bpm;
-	return [bpm / 2, bpm * 2].find((tempo) => Math.abs(tempo / namedBpm - 1) < 0.03) ?? bpm;
-}
-
 /** By the vote that the build takes too: the click must count what the page shows. */
 function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 	const witnesses = measured.map(({ stem, result }): MeterWitness => {
@@ -90,9 +86,9 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 	song.timeSignatureSource = "audio";
 }
 
-function takeKey(song: SetlistSong, { key, keyMode }: SongAnalysisVerdict): void {
+function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {
 	const mode = /min/i.test(keyMode ?? "") ? "Minor" : "Major";
-	if (key) setSongKey(song, key.toUpperCase(), mode, "audio");
+	if (key) setSongKey(song, key.toUpperCase(), mode, "audio", keyConfidence);
 }
 
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
@@ -106,20 +102,10 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 
 /** A stem without measured loudness keeps the levels that it had. */
 export function applyStemMeasurement(stem: SetlistStem, result: AudioEngineFileResult): void {
-	const { integratedLufs = null, peakDbfs = null, keyEstimate = null, keyMode = null } = result;
-	const { keyConfidence = null, tempoBpm = null, tempoConfidence = null } = result;
-	const { durationSeconds = null, percussiveRatio = null } = result;
+	const { integratedLufs = null, peakDbfs = null } = result;
 	if (integratedLufs !== null) {
 		stem.loudnessLufs = integratedLufs;
 		stem.peakDbfs = peakDbfs;
 	}
-	stem.audioAnalysis = {
-		keyEstimate,
-		keyMode,
-		keyConfidence,
-		tempoBpm,
-		tempoConfidence,
-		durationSeconds,
-		percussiveRatio,
-	};
+	stem.audioAnalysis = createStemMeasurement(result);
 }

@@ -58,6 +58,9 @@ function buildSongModel(setlistSong: SetlistSong): SongModel {
 			stemAssignments: song.stems.map((stem) => assignStem(stem, name)),
 		}),
 		timeSignatureSource: song.timeSignatureSource,
+		analysisSource: song.analysisSource,
+		keyConfidence: song.keyConfidence,
+		bpmHint: song.bpmHint,
 		placementGapBars: song.placementGapBars ?? null,
 		click: { ...DEFAULT_CLICK, ...song.click },
 		introCue: song.introCue ?? true,
@@ -72,6 +75,7 @@ function buildSongModel(setlistSong: SetlistSong): SongModel {
 }
 
 function assignStem(stem: SetlistStem, songName: string): StemAssignment {
+	const { audioAnalysis, loudnessLufs: integratedLufs, peakDbfs } = stem;
 	return {
 		id: stem.id,
 		originalFileName: stem.fileName,
@@ -85,6 +89,7 @@ function assignStem(stem: SetlistStem, songName: string): StemAssignment {
 		volumeDb: stem.volumeDb ?? 0,
 		volumeDbSource: stem.volumeDbSource,
 		muted: stem.muted ?? false,
+		measured: audioAnalysis && { ...audioAnalysis, integratedLufs, peakDbfs },
 	};
 }
 

@@ -1,7 +1,7 @@
 import type { StemLevel } from "../../analysis/mix/stemLevels.ts";
 import { makeId } from "../../core/ids.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
-import type { ClickOptions, SongModel } from "../../core/project/songModel.ts";
+import type { ClickOptions, SongModel, StemMeasurement } from "../../core/project/songModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import type { GroupHint } from "../../import/songs/songGrouping.ts";
@@ -30,6 +30,8 @@ export interface SetlistSong extends SongOptions {
 	keyNote?: string;
 	keyMode?: "Major" | "Minor";
 	keySource?: ValueSource | null;
+	/** 0 to 1. */
+	keyConfidence?: number;
 	/** "6/8" */
 	timeSignature: string;
 	sections?: SectionRecord[];
@@ -103,17 +105,6 @@ export interface SetlistStem {
 	audioAnalysis?: StemMeasurement;
 }
 
-/** What the audio engine found in a stem. Null means: not measured. */
-export interface StemMeasurement {
-	keyEstimate: string | null;
-	keyMode: string | null;
-	keyConfidence: number | null;
-	tempoBpm: number | null;
-	tempoConfidence: number | null;
-	durationSeconds: number | null;
-	percussiveRatio: number | null;
-}
-
 /** How far a setlist has come: "imported" songs wait for the choice between analysis and manual work. */
 export type SetlistPhase = "empty" | "imported" | "analyzing" | "ready";
 
@@ -149,11 +140,13 @@ export function setSongKey(
 	note: string,
 	mode: "Major" | "Minor",
 	source: "audio" | "user",
+	confidence: number,
 ): void {
 	song.keyNote = note;
 	song.keyMode = mode;
 	song.key = `${note} ${mode === "Minor" ? "Min" : "Maj"}`;
 	song.keySource = source;
+	song.keyConfidence = confidence;
 }
 
 /** Also completes the settings of a project file that an older version wrote. */
