@@ -129,6 +129,11 @@ test("a folder of stems becomes a show with its songs, sections, loops, cues, cl
 		// As Live numbers 4/4, 3/4 and 6/8; between songs it counts in 4/4.
 		timeSignature: ["-63072000:201", "48:200", "72:201", "88:302", "103:201"],
 	});
+	const at = (targetTimeBeat: number, duration: number | null = null) => ({ targetTimeBeat, duration });
+	expect(readJsonFromGigLoom(projectPath, "build-operations.json")).toMatchObject([
+		...[at(8, 32), at(8, 32), at(54, 18), at(54, 18), at(91, 12)],
+		...[4, 40, 8, 24, 48, 72, 88, 103].map((beat) => at(beat)),
+	]);
 	expectTrueRecords("generated_with_real_als");
 });
 

@@ -1,6 +1,7 @@
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import { placePlanOnTimeline } from "../planning/buildPlan/planOnTimeline.ts";
 import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
 import { type BuildAnalysis, runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
@@ -55,16 +56,10 @@ export function generateProjectArtifacts(
 	const progressBasePercent = percentWhenHeard(project, useAudioEngine);
 	const hearing = { stage: "analysis", percent: 12, nextPercent: progressBasePercent };
 	const onSongHeard = startStep(hearing, onProgress);
-	const show = {
-		projectPath,
-		project,
-		buildPlan: nameCopiesInPlan(plan, copies),
-		placement,
-		template,
-		m4lPackageReport,
-		analysis: runBuildAnalysis({ project, placement, telemetry, useAudioEngine, onProgress: onSongHeard }),
-		telemetry,
-	};
+	const build = { project, placement, telemetry };
+	const analysis = runBuildAnalysis({ ...build, useAudioEngine, onProgress: onSongHeard });
+	const buildPlan = nameCopiesInPlan(placePlanOnTimeline(plan, project, analysis), copies);
+	const show = { ...build, projectPath, template, m4lPackageReport, analysis, buildPlan };
 	const { alsWriteReport, ...set } = buildSet({ ...show, ...options, progressBasePercent });
 
 	const missing = nameStems(missingSourceFiles);

@@ -155,13 +155,13 @@ function planTemplate(project: ProjectModel, validationSettings: ValidationSetti
 }
 
 /** What the songs and the routing bring to the set. */
-function describeShow(songs: readonly SongRow[], config: TemplateRoutingConfig) {
+export function describeShow(songs: readonly SongRow[], config: TemplateRoutingConfig) {
 	const groups = listGroups(config);
 	const tracks = listTracks(config);
 	const markers = songs.flatMap(planMarkers);
 	const automationPlans = buildAutomationPlans(songs, config);
 	return {
-		songs: songs.map(({ model, bpmSource, ...song }): PlanSong => song),
+		songs: songs.map(({ model, bpmSource, stopBeat, ...song }): PlanSong => song),
 		affectedSongs: songs.map(({ songId }) => songId),
 		groups,
 		createdGroups: groups,

@@ -5,7 +5,7 @@ import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, SongSection } from "../../core/project/songModel.ts";
 import { createBlocker, createWarning, findIssues } from "./planIssues.ts";
 
-/** One song of a build plan. Its beats count from 1 through all songs, without gaps and count-ins. */
+/** One song of a build plan. Until the build has a timeline, beats count from 1 through all songs, without gaps. */
 export interface PlanSong {
 	songId: string;
 	songName: string;
@@ -27,6 +27,8 @@ export interface PlanSong {
 export interface SongRow extends PlanSong {
 	/** Who chose the tempo; "fallback" where there is none. */
 	bpmSource: string;
+	/** Where its stop marker stands. */
+	stopBeat: number;
 	model: SongModel;
 }
 
@@ -58,7 +60,9 @@ export function normalizeSongs({ setlist: { songs, order } }: ProjectModel): Son
 }
 
 export function planSongs(models: readonly SongModel[]): SongRow[] {
-	return computeAbsoluteSongBeats(models.map(describeSong));
+	return computeAbsoluteSongBeats(models.map(describeSong)).map((song) => {
+		return { ...song, stopBeat: song.absoluteEndBeat };
+	});
 }
 
 function describeSong(model: SongModel, index: number) {
@@ -116,10 +120,10 @@ export function checkSong({ songId, songName, order, key, model }: SongRow): Iss
 }
 
 export function planMarkers(song: SongRow): PlanMarker[] {
-	const { absoluteStartBeat, absoluteEndBeat, songName, model } = song;
+	const { absoluteStartBeat, stopBeat, songName, model } = song;
 	return [
 		marker(song, "header", songName, absoluteStartBeat),
-		{ ...marker(song, "stop", "STOP", absoluteEndBeat), belongsToSong: "previous" },
+		{ ...marker(song, "stop", "STOP", stopBeat), belongsToSong: "previous" },
 		...model.sections.map((section) =>
 			marker(song, "section", section.name || "Section", placeSection(section, song).absoluteStartBeat),
 		),
@@ -148,7 +152,7 @@ export function planTempoEvent({
 		bpm,
 		absoluteBeat: absoluteStartBeat,
 		source: bpmSource,
-		confidence: bpmSource === "fallback" ? "low" : "medium",
+		confidence: bpmSource.includes("fallback") ? "low" : "medium",
 	};
 }
 
