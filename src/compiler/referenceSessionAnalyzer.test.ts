@@ -1,13 +1,9 @@
-import { existsSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { packAlsXml } from "../live-set/setFile.ts";
-import {
-	analyzeReferenceSession,
-	defaultReferenceSessionAnalysisPaths,
-	writeReferenceSessionAnalysis,
-} from "./referenceSessionAnalyzer.ts";
+import { analyzeReferenceSession } from "./referenceSessionAnalyzer.ts";
 
 const clip = '<AudioClip Id="1"><Name Value="Loop" /></AudioClip>';
 const group = '<GroupTrack Id="2"><EffectiveName Value="DRUMS" /><TrackGroupId Value="-1" /></GroupTrack>';
@@ -56,13 +52,4 @@ test("a set that is missing or broken gives a failed analysis", () => {
 	writeFileSync(broken, packAlsXml(xml).subarray(0, 40));
 	expect(analyzeReferenceSession(broken)).toMatchObject({ status: "failed", trackCount: 0 });
 	expect(analyzeReferenceSession(join(folder, "none.als")).error).toBe("reference_als_missing");
-});
-
-test("the diagnostics copy may fail, the project's file may not", () => {
-	writeFileSync(join(folder, "tmp"), "a file where the diagnostics folder should be");
-	const project = join(folder, "Show");
-	const [copy = "", own = ""] = defaultReferenceSessionAnalysisPaths(project);
-	writeReferenceSessionAnalysis(reference, [copy, "", own]);
-	expect([existsSync(copy), existsSync(own)]).toEqual([false, true]);
-	expect(() => writeReferenceSessionAnalysis(reference, [join(reference, "analysis.json")])).toThrow();
 });

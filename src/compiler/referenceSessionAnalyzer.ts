@@ -1,14 +1,10 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
-import { resolveWritePath } from "../core/project/projectLayout.ts";
-import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
 import { createOpenSets, type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
 import { GOLD_GROUPS } from "../live-set/setIntegrity.ts";
 import { countTag, findTagBlock, readAttrInt, readAttrValue } from "../live-set/tagBlocks.ts";
 import { parseTrackId, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
 import { listSetLocators } from "../templates/setLocators.ts";
-import { writeRecord } from "./sideFiles.ts";
 
 /** Everything that a reference set holds, for support and as the compiler's entry check. */
 export interface ReferenceSessionAnalysis {
@@ -77,8 +73,6 @@ interface ClipTemplates {
 	midiClipTemplate: string | null;
 }
 
-const ANALYSIS_FILE = "reference-session-analysis.json";
-
 /** Never throws: a set that cannot be read gives a failed analysis. */
 export function analyzeReferenceSession(
 	referenceAlsPath: string | null,
@@ -107,21 +101,6 @@ export function analyzeReferenceSession(
 	} catch (error) {
 		return failed(errorMessage(error) || "reference_als_analyze_failed");
 	}
-}
-
-export function writeReferenceSessionAnalysis(
-	referenceAlsPath: string | null,
-	outPaths: readonly string[] = [],
-	sets?: OpenSets,
-): ReferenceSessionAnalysis {
-	const analysis = analyzeReferenceSession(referenceAlsPath, sets);
-	writeRecord(analysis, outPaths);
-	return analysis;
-}
-
-export function defaultReferenceSessionAnalysisPaths(projectPath: string | null = null): string[] {
-	const diagnosticsCopy = join(getLastRunDiagnosticsDir(), ANALYSIS_FILE);
-	return projectPath ? [diagnosticsCopy, resolveWritePath(projectPath, ANALYSIS_FILE)] : [diagnosticsCopy];
 }
 
 function describeSet(

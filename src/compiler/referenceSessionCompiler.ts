@@ -1,7 +1,5 @@
 import { existsSync } from "node:fs";
-import { dirname, join } from "node:path";
-import { resolveWritePath } from "../core/project/projectLayout.ts";
-import { getLastRunDiagnosticsDir } from "../import/projectFs.ts";
+import { dirname } from "node:path";
 import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
 import { finishStage } from "./compileOutcome.ts";
 import { completePlans } from "./compilePlans.ts";
@@ -13,13 +11,8 @@ import type {
 	ExistingIntegrity,
 	ManualVerify,
 } from "./compileStage.ts";
-import {
-	analyzeReferenceSession,
-	defaultReferenceSessionAnalysisPaths,
-	type ReferenceSessionAnalysis,
-	writeReferenceSessionAnalysis,
-} from "./referenceSessionAnalyzer.ts";
-import { writeRecord, writeSideFiles } from "./sideFiles.ts";
+import { analyzeReferenceSession, type ReferenceSessionAnalysis } from "./referenceSessionAnalyzer.ts";
+import { writeSideFiles } from "./sideFiles.ts";
 import { compileAudioClips } from "./stages/audioClips.ts";
 import { compileAutomation } from "./stages/automation.ts";
 import { compileLocators } from "./stages/locators.ts";
@@ -105,26 +98,4 @@ function requestedPlans({ options = {}, ...plans }: CompileRequest): CompilePlan
 		laneAssignmentPlan: options.laneAssignmentPlan ?? null,
 		stemDeepAnalysis: options.stemDeepAnalysis ?? null,
 	};
-}
-
-/** Runs one stage without plans and files what it found, in the project and for diagnostics. */
-export function writeReferenceSessionCompileArtifacts({
-	projectPath = null,
-	...request
-}: Pick<CompileRequest, "stage" | "referenceAlsPath" | "projectAlsPath" | "defaultAlsPath"> & {
-	projectPath?: string | null;
-}): ReferenceCompileResult {
-	const sets = createOpenSets();
-	const analysis = writeReferenceSessionAnalysis(
-		request.referenceAlsPath ?? null,
-		defaultReferenceSessionAnalysisPaths(projectPath),
-		sets,
-	);
-	const result = compileReferenceSession({ ...request, sets });
-	const fileName = "reference-session-compile-report.json";
-	writeRecord(result.report, [
-		join(getLastRunDiagnosticsDir(), fileName),
-		projectPath ? resolveWritePath(projectPath, fileName) : "",
-	]);
-	return { ...result, analysis };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decodeLiveTimeSignature, encodeLiveTimeSignature, parseTimeSignature } from "./timeSignature.ts";
+import { encodeLiveTimeSignature, parseTimeSignature } from "./timeSignature.ts";
 
 test.each([
 	[2, 4, 199],
@@ -11,14 +11,12 @@ test.each([
 	[1, 16, 396],
 ])("%i/%i is Live's number %i", (numerator, denominator, value) => {
 	expect(encodeLiveTimeSignature(numerator, denominator)).toBe(value);
-	expect(decodeLiveTimeSignature(value)).toEqual({ numerator, denominator });
 });
 
 test("what is no time signature becomes the nearest that Live has", () => {
 	expect(encodeLiveTimeSignature(7, 3)).toBe(204);
 	expect(encodeLiveTimeSignature(0, 4)).toBe(201);
 	expect(encodeLiveTimeSignature(150, 4)).toBe(296);
-	expect([-1, 0.5, 495].map(decodeLiveTimeSignature)).toEqual([undefined, undefined, undefined]);
 });
 
 test("a time signature is read from its text", () => {

@@ -22,10 +22,3 @@ export function encodeLiveTimeSignature(numerator: number, denominator: number):
 	const beats = clamp(Math.trunc(numerator) || 4, 1, NUMERATORS);
 	return DENOMINATORS.indexOf(known) * NUMERATORS + beats - 1;
 }
-
-export function decodeLiveTimeSignature(value: number): TimeSignature | undefined {
-	const denominator = DENOMINATORS[Math.floor(value / NUMERATORS)];
-	return denominator && Number.isInteger(value)
-		? { numerator: (value % NUMERATORS) + 1, denominator }
-		: undefined;
-}

@@ -23,10 +23,6 @@ export function setUserDataDir(dir: string | null | undefined): void {
 	cached = null;
 }
 
-export function getUserDataDir(): string {
-	return userDataDir;
-}
-
 export function loadSettings(): AppSettings {
 	if (!cached) {
 		const { settings, warnings } = readSettings(settingsFile());

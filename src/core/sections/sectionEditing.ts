@@ -217,10 +217,6 @@ export function snapToBeat(seconds: number, bpm: number | null): number {
 	return snap(seconds, beatSeconds(bpm));
 }
 
-export function snapToBar(seconds: number, bpm: number | null, meterBeats: number): number {
-	return snap(seconds, barSeconds(bpm, meterBeats));
-}
-
 function snap(seconds: number, step: number | null): number {
 	return Math.max(0, step ? Math.round(seconds / step) * step : seconds) || 0;
 }
