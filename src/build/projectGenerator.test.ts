@@ -33,7 +33,7 @@ test("a project whose template is gone gets everything but a set", () => {
 	});
 	const projectPath = join(folder, "Tour");
 	expect(built).toMatchObject({ projectPath, targetAlsPath: null, buildStatus: "assisted_only" });
-	expect(built.blockers).toEqual([tell("template_not_found", {})]);
+	expect(built.blockers).toEqual([tell("template_not_found")]);
 	expect(runPostSteps(built, project, () => {})).toBe(built);
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual([]);
 	expect(existsInGigLoom(projectPath, "lane-assignment-plan.json")).toBe(true);

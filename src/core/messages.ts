@@ -24,8 +24,12 @@ type ValuesOf<Code extends MessageCode> = Record<
 	string | number
 > & { song?: string };
 
-export function tell<Code extends MessageCode>(code: Code, values: ValuesOf<Code>): Message {
-	return { code, values };
+/** A text without placeholders needs no values. */
+type ValuesIfAny<Code extends MessageCode> =
+	Record<never, never> extends ValuesOf<Code> ? [values?: ValuesOf<Code>] : [values: ValuesOf<Code>];
+
+export function tell<Code extends MessageCode>(code: Code, ...[values]: ValuesIfAny<Code>): Message {
+	return { code, values: values ?? {} };
 }
 
 export function wordMessage({ code, values }: Message, language: Language): string {

@@ -41,7 +41,7 @@ export function extractPathsFromArgv(argv: readonly string[]): string[] {
 }
 
 async function showExternalOpenHint(desktop: Desktop, { kind, path }: OpenPathDecision): Promise<void> {
-	const hint = tell(kind === "zip" ? "opened_zip" : "opened_unsupported", {});
+	const hint = tell(kind === "zip" ? "opened_zip" : "opened_unsupported");
 	await desktop.whenReady();
 	await desktop.showMessage({
 		kind: "info",

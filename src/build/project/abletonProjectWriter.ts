@@ -80,7 +80,7 @@ function refuse(status: TemplateFault): TemplateResult {
 		status,
 		targetAlsPath: null,
 		workingAlsPath: null,
-		warning: tell(status, {}),
+		warning: tell(status),
 	};
 }
 

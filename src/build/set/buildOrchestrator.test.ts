@@ -170,7 +170,7 @@ test.each([
 });
 
 test.each([
-	["8 LTC TIMECODE", "8 LTC TIMECODE", tell("timecode_without_track", {})],
+	["8 LTC TIMECODE", "8 LTC TIMECODE", tell("timecode_without_track")],
 	["Drums 1", "Volume>", tell("faders_missing", { lane: "Drums 1" })],
 ])("a set whose track %s cannot be filled is finished with a warning", (track, text, warning) => {
 	const { failure, alsWriteReport } = build({

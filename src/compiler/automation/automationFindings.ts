@@ -18,7 +18,7 @@ export function describeTempo(
 	songTempoCount: number,
 ) {
 	const written = tempoAutomationWriteStatus === "written" ? songTempoCount : 0;
-	const warning = tell(REASONS_FOR_ONE_TEMPO[tempoPolicy], {});
+	const warning = tell(REASONS_FOR_ONE_TEMPO[tempoPolicy]);
 	return {
 		tempoAutomationWriteStatus,
 		attemptedAutomationWriteCount: songTempoCount,

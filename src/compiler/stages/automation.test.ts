@@ -37,7 +37,7 @@ test("songs at one tempo need no changes, and the user hears of it", () => {
 	expect(readAutomation(main, "Tempo")).toEqual(["-63072000:100"]);
 	expect(report).toMatchObject({
 		tempoAutomationWriteStatus: "initial_only",
-		tempoCollapseWarning: tell("one_tempo_for_all", {}),
+		tempoCollapseWarning: tell("one_tempo_for_all"),
 		warnings: ["tempo_single_for_all_songs:initial_only"],
 	});
 });

@@ -21,7 +21,7 @@ import type { Desktop, Page } from "../desktop/desktop.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
 
 const FILE_KIND = "GIG LOOM Project";
-const BUILD_RUNS = tell("export_still_runs", {});
+const BUILD_RUNS = tell("export_still_runs");
 
 /** Each project file as the page read or wrote it last. */
 const pageForms = new Map<string, unknown>();

@@ -64,7 +64,7 @@ test("the project is saved before it is built, and what its set lacks is listed 
 test.each<[string, Partial<ExportResult>, string]>([
 	[
 		"stopped half-way",
-		{ buildStatus: "failed", blockers: [tell("template_not_found", {})] },
+		{ buildStatus: "failed", blockers: [tell("template_not_found")] },
 		"The template file was not found.",
 	],
 	["had no template", { buildStatus: "assisted_only", targetAlsPath: null }, "Unknown error."],

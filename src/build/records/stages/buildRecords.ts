@@ -75,18 +75,11 @@ export function recordOutcome(
 	records: BuildRecords,
 	{ failure, blockers, warnings }: StagesResult,
 ): BuildOutcome {
-	const { runId, reference, history, checks } = records;
-	const { projectPath, projectAlsPath } = records.request;
+	const { runId, request, reference, history, checks } = records;
+	const { projectPath, projectAlsPath } = request;
 	const completedStages = history.filter(({ status }) => status === "completed").map(({ stage }) => stage);
-	const outcome: BuildOutcome = {
-		status: failure ? "failed" : "blocked",
-		completedStages,
-		blockedStage: failure?.stage ?? FINAL_GATE,
-		failureCode: failure?.failureCode ?? "failed_final_not_verified",
-		warnings,
-		blockers,
-	};
-	const { status, blockedStage } = outcome;
+	const status = failure ? "failed" : "blocked";
+	const blockedStage = failure?.stage ?? FINAL_GATE;
 	const set = getFileIdentity(projectAlsPath);
 	const reportGeneratedAt = nowIso();
 
@@ -137,7 +130,8 @@ export function recordOutcome(
 		...reference,
 		reportGeneratedAt,
 	});
-	return outcome;
+	const failureCode = failure?.failureCode ?? "failed_final_not_verified";
+	return { status, completedStages, blockedStage, failureCode, warnings, blockers };
 }
 
 function file({ request, fileNames }: BuildRecords, fileName: string, record: object): void {

@@ -6,9 +6,9 @@ import { describeTimecode } from "../../records/stages/stageRecords.ts";
 import type { StagedBuild, StageOutcome } from "../buildStage.ts";
 
 const EXPLANATIONS = new Map([
-	["ltc_audio_track_not_found", tell("timecode_without_track", {})],
-	["ltc_events_container_missing", tell("timecode_without_track", {})],
-	["ltc_too_many_songs", tell("timecode_day_full", {})],
+	["ltc_audio_track_not_found", tell("timecode_without_track")],
+	["ltc_events_container_missing", tell("timecode_without_track")],
+	["ltc_too_many_songs", tell("timecode_day_full")],
 ]);
 
 /** The user can switch timecode off for a project. */
