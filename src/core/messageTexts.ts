@@ -5,7 +5,8 @@ import type { Language } from "./language.ts";
  * about one song does not name it; its name goes before.
  */
 export const MESSAGE_TEXTS = {
-	// Why the show cannot be built. These are codes of the plan's issues.
+	// Why the show cannot be built. These are codes of the plan's issues: {file} is what an issue is about, {text}
+	// what it says itself.
 	build_no_project: {
 		de: "Das Projekt hat keinen Namen. Einen Namen eingeben.",
 		en: "The project has no name. Enter one.",
@@ -13,6 +14,14 @@ export const MESSAGE_TEXTS = {
 	build_no_songs: {
 		de: "Die Setlist ist leer. Songs hinzufügen.",
 		en: "The setlist is empty. Add songs.",
+	},
+	build_plan_internal_error: {
+		de: "Der Export konnte nicht geplant werden: {text}",
+		en: "The export could not be planned: {text}",
+	},
+	empty_song_name: {
+		de: "{file} hat keinen Namen. Dem Song einen Namen geben.",
+		en: "{file} has no name. Give the song one.",
 	},
 	build_no_buildable_items: {
 		de: "Kein Stem kann ins Set: Alle sind ausgeschlossen, ignoriert oder unlesbar. Dateien ersetzen oder im Song wieder aktivieren.",

@@ -10,8 +10,8 @@ test("a message names its song in the reader's language, whatever songs and file
 
 test("an issue that has no text in both languages keeps its own", () => {
 	const about = { entityName: "Pad.wav", details: { song: "Intro" } };
-	expect(messageOfIssue(createIssue("stem_without_slot", about))).toEqual(
-		tell("stem_without_slot", { song: "Intro", file: "Pad.wav" }),
+	expect(wordMessage(messageOfIssue(createIssue("stem_without_slot", about)), "en")).toBe(
+		"Song “Intro”: “Pad.wav” has no role. Choose one in the song.",
 	);
 	const unknown = createIssue("constructor", { message: "Manifest fehlt.", suggestion: "Neu erzeugen." });
 	expect(wordMessage(messageOfIssue(unknown), "en")).toBe("Manifest fehlt. Neu erzeugen.");

@@ -42,7 +42,10 @@ export function wordMessage({ code, values }: Message, language: Language): stri
 export function messageOfIssue({ code, entityName, message, suggestion, details }: Issue): Message {
 	if (!isMessageCode(code)) return tell("as_it_is", { text: `${message} ${suggestion}`.trim() });
 	const { song } = details ?? {};
-	return { code, values: { file: entityName ?? "", ...(typeof song === "string" && { song }) } };
+	return {
+		code,
+		values: { file: entityName ?? "", text: message, ...(typeof song === "string" && { song }) },
+	};
 }
 
 export function isMessage(value: unknown): value is Message {
