@@ -20,6 +20,7 @@ export default defineConfig({
 					name: "application",
 					include: ["test/application/**/*.test.ts"],
 					globalSetup: "test/application/build.ts",
+					setupFiles: "test/application/cleanUp.ts",
 					...limits,
 				},
 			},

@@ -2,7 +2,7 @@
 export const ABLESET_SECTIONS_TRACK_NAME = "SECTIONS +CC";
 
 /** AbleSet's colours in its order, each with the hex colour that stands for it when the nearest is sought. */
-const PALETTE = {
+export const ABLESET_COLORS = {
 	gray: "#6b7280",
 	red: "#ef4444",
 	orange: "#f97316",
@@ -23,7 +23,7 @@ const PALETTE = {
 	rose: "#f43f5e",
 };
 
-export const ABLESET_COLOR_NAMES: readonly string[] = Object.keys(PALETTE);
+export const ABLESET_COLOR_NAMES: readonly string[] = Object.keys(ABLESET_COLORS);
 
 /** Live's clip colours, a palette of its own. */
 const LIVE_COLOR_COUNT = 70;
@@ -122,7 +122,7 @@ function nearestAbleSetColorFromHex(hex: string): string | null {
 	if (!/^#(?:[\da-f]{3}|[\da-f]{6})$/.test(hex)) return null;
 	const digits = hex.length === 4 ? hex.replace(/[\da-f]/g, "$&$&") : hex;
 	const wanted = channels(digits);
-	const distances = Object.values(PALETTE).map((reference) =>
+	const distances = Object.values(ABLESET_COLORS).map((reference) =>
 		channels(reference).reduce((sum, value, index) => sum + (value - (wanted[index] ?? 0)) ** 2, 0),
 	);
 	return ABLESET_COLOR_NAMES[distances.indexOf(Math.min(...distances))] ?? null;

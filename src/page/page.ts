@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
 import { exportDialog } from "./export/exportDialog.ts";
 import { dismissExport } from "./export/exportFlow.ts";
 import { statusBar, statusPopover } from "./export/statusBar.ts";
@@ -8,7 +9,12 @@ import { startDialog } from "./project/startDialog.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
 import { navigateSongList } from "./setlist/setlistCommands.ts";
 import { sidebar } from "./setlist/sidebar.ts";
-import { type PageState, state, update } from "./store.ts";
+import { followSectionsEditor } from "./song/sections/openEditor.ts";
+import { togglePlay } from "./song/sections/player.ts";
+import { addAtPlayhead, deleteSelected, undoEdit } from "./song/sections/sectionCommands.ts";
+import { focusSectionName } from "./song/sections/tabSections.ts";
+import { activeSong } from "./song/songCommands.ts";
+import { type PageState, state, subscribe, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
 /**
@@ -99,7 +105,16 @@ export function renderAll(): void {
 	}
 }
 
+/** The song whose sections are on screen: no dialog lies over them. */
+function songInSectionsEditor(state: PageState): SetlistSong | null {
+	const isOpen = state.phase === "ready" && state.activeTab === "sections" && openDialog(state) === nothing;
+	return isOpen ? activeSong() : null;
+}
+
 export function bindPage(): void {
+	subscribe((state) => followSectionsEditor(songInSectionsEditor(state)));
+	document.addEventListener("focusin", noteRing);
+	document.addEventListener("keydown", editSections);
 	document.addEventListener("keydown", moveThroughSetlist);
 	document.addEventListener("keydown", ({ key }) => {
 		if (key === "Escape") closeTopmost(state);
@@ -136,6 +151,40 @@ function showActiveSong(): void {
 	row?.scrollIntoView({ block: "nearest" });
 	// The keyboard's place in the list moves along.
 	if (document.activeElement?.closest(".setlist")) row?.querySelector("button")?.focus();
+}
+
+const SECTION_KEYS: ReadonlyMap<string, () => void> = new Map([
+	["Backspace", deleteSelected],
+	["n", addAtPlayhead],
+	["N", addAtPlayhead],
+	[" ", togglePlay],
+]);
+/** With Ctrl or Cmd, also while a name is typed. */
+const SECTION_SHORTCUTS: ReadonlyMap<string, () => void> = new Map([
+	["r", focusSectionName],
+	["R", focusSectionName],
+	["z", undoEdit],
+]);
+
+function editSections(event: KeyboardEvent): void {
+	if (!songInSectionsEditor(state)) return;
+	const { key, target, ctrlKey, metaKey, altKey, repeat } = event;
+	const isShortcut = ctrlKey || metaKey;
+	const isTaken = target === ringed && (key === " " || isTypingTarget(target));
+	if (!isShortcut && (altKey || isTaken)) return;
+	const command = (isShortcut ? SECTION_SHORTCUTS : SECTION_KEYS).get(key);
+	if (!command) return;
+	event.preventDefault();
+	// Otherwise the ring would come to where the last click was.
+	if (target instanceof HTMLElement && target !== ringed) target.blur();
+	if (!repeat) command();
+}
+
+/** The control that shows the keyboard's ring. A click gives it to text fields alone, but the focus to all. */
+let ringed: EventTarget | null = null;
+
+function noteRing({ target }: FocusEvent): void {
+	ringed = target instanceof Element && target.matches(":focus-visible") ? target : null;
 }
 
 /** Arrow keys belong to it while it has the focus. */

@@ -7,6 +7,7 @@ import {
 	type SetlistPhase,
 	type SetlistSong,
 } from "../planning/setlist/setlistSong.ts";
+import { CLOSED_SECTIONS_EDITOR, type SectionsEditor } from "./song/sections/sectionsEditor.ts";
 import type { SongTab } from "./song/songVocabulary.ts";
 
 /**
@@ -24,6 +25,7 @@ export interface PageState {
 	/** Null: the project is shown. */
 	activeSongId: string | null;
 	activeTab: SongTab;
+	sectionsEditor: SectionsEditor;
 	dismissedHints: string[];
 	progress: AnalysisProgress;
 	analysisError: AnalysisErrorReport | null;
@@ -114,6 +116,7 @@ export const state: PageState = {
 	songs: [],
 	activeSongId: null,
 	activeTab: "bpm",
+	sectionsEditor: { ...CLOSED_SECTIONS_EDITOR },
 	dismissedHints: [],
 	progress: { current: 0, total: 0, label: null, barPercent: 0, dots: 1 },
 	analysisError: null,
@@ -155,4 +158,8 @@ export function emit(): void {
 export function update(patch: Partial<PageState>): void {
 	Object.assign(state, patch);
 	emit();
+}
+
+export function updateSectionsEditor(patch: Partial<SectionsEditor>): void {
+	update({ sectionsEditor: { ...state.sectionsEditor, ...patch } });
 }

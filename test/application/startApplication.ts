@@ -5,15 +5,15 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll } from "vitest";
 import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
 
 /** For steps in the window: the audio engine and the exports share the machine with all other tests. */
 export const PATIENCE_MS = 120_000;
 
-/** A test that ran into its time limit leaves its application behind, which would keep the test runner waiting. */
 const runningHosts = new Set<ChildProcess>();
-afterAll(async () => {
+
+/** A test that ran into its time limit leaves its application behind, which would keep the test runner waiting. */
+export async function endApplications(): Promise<void> {
 	await Promise.all(
 		[...runningHosts].map(async (host) => {
 			const ended = once(host, "exit");
@@ -22,7 +22,7 @@ afterAll(async () => {
 			host.kill("SIGKILL");
 		}),
 	);
-});
+}
 
 /** The application as its user has it: its own window in a real browser, which the test can drive. */
 export interface RunningApplication {

@@ -1,71 +1,11 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { basename, join } from "node:path";
-import { describe, expect, type TestContext, test } from "vitest";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { describe, expect, test } from "vitest";
 import { runLocalVerifyScan } from "../../src/build/records/verifyScan.ts";
-import type { Language } from "../../src/core/language.ts";
-import english from "../../src/page/texts/english.json";
-import german from "../../src/page/texts/german.json";
-import { chord, type Pattern, play, rockBeat, Tape } from "../makeAudio.ts";
+import { chord, rockBeat } from "../makeAudio.ts";
 import { findMissingSamples, readShow } from "../readShow.ts";
-import { createHome, dropOnSetlist, PATIENCE_MS, removeHome, startApplication } from "./startApplication.ts";
-
-function createMusiciansHome({ onTestFinished }: TestContext): string {
-	const home = createHome();
-	onTestFinished(() => removeHome(home));
-	return home;
-}
-
-function record(folder: string, bpm: number, stems: Record<string, Pattern[]>): void {
-	mkdirSync(folder, { recursive: true });
-	for (const [name, patterns] of Object.entries(stems)) {
-		writeFileSync(join(folder, `${name}.wav`), play(new Tape(16), [patterns], { bpm }).toWav());
-	}
-}
-
-/** The open window, and what its user does there, going by the words that it shows. */
-async function openGigLoom({ onTestFinished }: TestContext, home: string, language: Language) {
-	const texts = { de: german, en: english }[language];
-	const userData = join(home, ".config", "GigLoom");
-	mkdirSync(userData, { recursive: true });
-	writeFileSync(join(userData, "gigloom-language.json"), JSON.stringify({ language }));
-	const { page, close } = await startApplication(home);
-	onTestFinished(close);
-
-	const press = (text: keyof typeof texts) => page.getByRole("button", { name: texts[text] }).click();
-
-	async function chooseFolder(path: string): Promise<void> {
-		const dialog = page.locator(".chooser");
-		await dialog.getByRole("textbox").fill(path);
-		await dialog.getByRole("textbox").press("Enter");
-		await dialog.locator("footer").getByText(basename(path), { exact: true }).waitFor();
-		await dialog.locator("footer .primary").click();
-	}
-
-	async function createProject(name: string): Promise<string> {
-		await page.getByLabel(texts["np.name"]).fill(name);
-		await press("np.browse");
-		await chooseFolder(join(home, "Music"));
-		await press("np.create");
-		await page.getByRole("dialog").waitFor({ state: "detached" });
-		return join(home, "Music", name);
-	}
-
-	async function openSong(name: string, tab: "tab.bpm" | "tab.placement"): Promise<void> {
-		await page.getByRole("button", { name, exact: true }).click();
-		await page.getByRole("tab", { name: texts[tab] }).click();
-	}
-
-	/** Gives what the dialog says in the end; before, it has no button. */
-	async function exportShow(): Promise<string> {
-		await page.locator(".status").click();
-		await page.getByRole("button", { name: "Ableton-Projekt erstellen" }).click();
-		const dialog = page.getByRole("dialog");
-		await dialog.getByRole("button").first().waitFor();
-		return dialog.innerText();
-	}
-
-	return { page, texts, close, press, chooseFolder, createProject, openSong, exportShow };
-}
+import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
+import { dropOnSetlist, PATIENCE_MS } from "./startApplication.ts";
 
 describe.concurrent("a musician", { timeout: 2 * PATIENCE_MS }, () => {
 	test.for(["de", "en"] as const)("makes a show of a dropped folder, in %s", async (language, context) => {

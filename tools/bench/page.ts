@@ -53,16 +53,28 @@ try {
 	);
 
 	await page.getByRole("button", { name: "Manual" }).click();
-	for (const [change, all] of Object.entries(await page.evaluate(measureChanges, SONGS))) {
-		const [middle = 0, worst = 0] = [all[Math.floor(all.length / 2)], all.at(-1)];
-		console.log(`${change}: ${middle.toFixed(1)} ms of script, at most ${worst.toFixed(1)}  goal: 16`);
-	}
+	report(await page.evaluate(measureChanges, SONGS));
+
+	await page.locator(".readout input").first().fill("300");
+	await page.getByRole("tab", { name: "Sections" }).click();
+	await page.keyboard.press("n");
+	await page.locator(".lane").click();
+	await page.keyboard.press("n");
+	report(await page.evaluate(measureDrag, SONGS));
 } finally {
 	await close();
 	removeHome(home);
 }
 
-/** Runs in the page, as the next one does. */
+function report(changes: Record<string, number[]>): void {
+	for (const [change, times] of Object.entries(changes)) {
+		const all = times.toSorted((a, b) => a - b);
+		const [middle = 0, worst = 0] = [all[Math.floor(all.length / 2)], all.at(-1)];
+		console.log(`${change}: ${middle.toFixed(1)} ms of script, at most ${worst.toFixed(1)}  goal: 16`);
+	}
+}
+
+/** Runs in the page, as the next ones do. */
 async function measureImport(songs: number): Promise<number> {
 	const { gigLoom } = window;
 	if (!gigLoom) throw new Error("The page has no bridge.");
@@ -87,7 +99,7 @@ async function measureChanges(count: number): Promise<Record<string, number[]>> 
 			change(index);
 			times.push(performance.now() - start);
 		}
-		return times.sort((a, b) => a - b);
+		return times;
 	};
 	return {
 		"An arrow key in the setlist": await eachFrame(() => {
@@ -100,4 +112,20 @@ async function measureChanges(count: number): Promise<Record<string, number[]>> 
 			field.dispatchEvent(new Event("change"));
 		}),
 	};
+}
+
+async function measureDrag(count: number): Promise<Record<string, number[]>> {
+	const divider = document.querySelector(".divider");
+	const { left = 0, width = 0 } = document.querySelector(".track")?.getBoundingClientRect() ?? {};
+	if (!divider) throw new Error("There is no divider.");
+	const times: number[] = [];
+	divider.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+	for (let step = 0; step < count; step += 1) {
+		await new Promise(requestAnimationFrame);
+		const start = performance.now();
+		document.dispatchEvent(new PointerEvent("pointermove", { clientX: left + (width * step) / count }));
+		times.push(performance.now() - start);
+	}
+	document.dispatchEvent(new PointerEvent("pointerup"));
+	return { "A step of a dragged divider": times };
 }

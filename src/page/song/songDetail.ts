@@ -10,6 +10,7 @@ import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { tabKey } from "./key.ts";
 import { tabPlacement } from "./placement.ts";
+import { tabSections } from "./sections/tabSections.ts";
 import { closeDetail, renameSong, setActiveTab } from "./songCommands.ts";
 import { songKeyText } from "./songTexts.ts";
 import { type SongTab, TABS } from "./songVocabulary.ts";
@@ -20,6 +21,7 @@ const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateR
 	bpm: tabBpm,
 	key: tabKey,
 	stems: tabStems,
+	sections: tabSections,
 	autotune: () => blankPage("spark", t("ph.autotune.ttl"), t("ph.autotune.desc")),
 	placement: tabPlacement,
 };

@@ -3,6 +3,7 @@ export const TABS = [
 	{ id: "bpm", icon: "bolt" },
 	{ id: "key", icon: "sharp" },
 	{ id: "stems", icon: "stems" },
+	{ id: "sections", icon: "sections" },
 	{ id: "autotune", icon: "spark" },
 	{ id: "placement", icon: "place" },
 ] as const;

@@ -4,6 +4,7 @@ export const MORE_TEXTS = {
 		"bpm.beats": "Beats",
 		"bpm.beatValue": "Beat value",
 		"stems.role": "Role",
+		"sec.type": "Type",
 		"import.noSongs.title": "No songs found",
 		"import.noSongs.body":
 			"There is no music among these files. GigLoom reads WAV, AIFF, FLAC, MP3 and more.",
@@ -26,6 +27,7 @@ export const MORE_TEXTS = {
 		"bpm.beats": "Zählzeiten",
 		"bpm.beatValue": "Notenwert",
 		"stems.role": "Rolle",
+		"sec.type": "Typ",
 		"import.noSongs.title": "Keine Songs gefunden",
 		"import.noSongs.body":
 			"Unter diesen Dateien ist keine Musik. GigLoom liest WAV, AIFF, FLAC, MP3 und weitere.",

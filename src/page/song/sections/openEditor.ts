@@ -1,0 +1,46 @@
+import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
+import { stemsInMix } from "../../../planning/setlist/songMix.ts";
+import { state } from "../../store.ts";
+import { requestMasterMix } from "../masterMixes.ts";
+import { loadSource } from "./player.ts";
+import { CLOSED_SECTIONS_EDITOR } from "./sectionsEditor.ts";
+import { listSources, pickSource } from "./sources.ts";
+import { loadWaveform } from "./waveform.ts";
+
+/** The stems that the master was asked for last, and the file that is shown and heard. */
+let mixedStems = "";
+let sourcePath: string | null = null;
+
+/**
+ * To be called after every change of the page, with the song whose sections are on screen. What the editor
+ * has to ask for is asked when song or stems change.
+ */
+export function followSectionsEditor(song: SetlistSong | null): void {
+	if (song && state.sectionsEditor.song !== song) openSong(song);
+	const stems = song ? JSON.stringify([song.id, stemsInMix(song).map(({ path }) => path)]) : "";
+	if (stems !== mixedStems) {
+		mixedStems = stems;
+		if (song) requestMasterMix(song);
+	}
+	followSource(song);
+}
+
+function openSong(song: SetlistSong): void {
+	const { waveforms, isPlaying } = state.sectionsEditor;
+	const selected = song.sections?.length ? 0 : null;
+	state.sectionsEditor = { ...CLOSED_SECTIONS_EDITOR, song, selected, waveforms, isPlaying };
+}
+
+/** What is heard is always what the chooser names, and nothing while the editor is not on screen. */
+function followSource(song: SetlistSong | null): void {
+	const { sectionsEditor, masterMixes } = state;
+	const sources = song ? listSources(song, masterMixes.get(song.id)) : [];
+	if (song && !sources.some(({ id }) => id === sectionsEditor.sourceId)) {
+		sectionsEditor.sourceId = pickSource(song, sources);
+	}
+	const path = sources.find(({ id }) => id === sectionsEditor.sourceId)?.path ?? null;
+	if (path === sourcePath) return;
+	sourcePath = path;
+	loadSource(path);
+	if (path) loadWaveform(path);
+}

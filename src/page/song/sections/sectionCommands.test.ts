@@ -1,0 +1,96 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { createSetlistSong } from "../../../planning/setlist/setlistSong.ts";
+import { state, update, updateSectionsEditor } from "../../store.ts";
+import { activeSong } from "../songCommands.ts";
+import { movePlayhead } from "./player.ts";
+import {
+	addAtPlayhead,
+	chooseType,
+	deleteSelected,
+	moveStart,
+	nameSection,
+	nudgeStart,
+	resetSections,
+	undoEdit,
+} from "./sectionCommands.ts";
+import { CLOSED_SECTIONS_EDITOR } from "./sectionsEditor.ts";
+
+const heard = ["Section 1", "Section 2"].map((name, index) => {
+	return {
+		name,
+		startSeconds: index * 20,
+		endSeconds: index * 20 + 20,
+		confidence: 0.5,
+		source: "audio_engine",
+	};
+});
+
+beforeEach(() => {
+	const song = createSetlistSong({
+		bpm: 120,
+		durationSeconds: 40,
+		sections: heard,
+		detectedSections: heard,
+		sectionPause: { "20.0": true },
+	});
+	update({
+		songs: [song],
+		activeSongId: song.id,
+		sectionsEditor: { ...CLOSED_SECTIONS_EDITOR, selected: 1 },
+	});
+});
+
+const sections = () => activeSong()?.sections?.map(({ name, startSeconds }) => `${startSeconds} ${name}`);
+
+test("edits of a song can be taken back, and leave what was set elsewhere", () => {
+	const song = activeSong();
+	nudgeStart(1, 1);
+	chooseType(1, "Chorus");
+	movePlayhead(10.1);
+	addAtPlayhead();
+	expect(sections()).toEqual(["0 Section 1", "10 Neue Section", "20.5 Chorus 1"]);
+	expect(state.sectionsEditor.selected).toBe(1);
+	deleteSelected();
+	expect(state.sectionsEditor.message).toEqual({ text: "Neue Section deleted", canUndo: true });
+	expect(song).toMatchObject({ sectionsUserEdited: true, sectionPause: { "20.5": true } });
+	update({ songs: state.songs.map((song) => Object.assign(song, { sectionLoops: { "20.5": 4 } })) });
+	for (let step = 0; step < 5; step += 1) undoEdit();
+	expect(sections()).toEqual(["0 Section 1", "20 Section 2"]);
+	expect(song).toMatchObject({ sectionPause: { "20.0": true }, sectionLoops: { "20.0": 4 } });
+	expect(song?.sectionsUserEdited).toBeUndefined();
+	expect(state.sectionsEditor.message).toBeNull();
+});
+
+test("a reset gives the sections back to the analysis until it is undone", () => {
+	moveStart(1, 30);
+	resetSections();
+	expect(sections()).toEqual(["0 Section 1", "20 Section 2"]);
+	expect(activeSong()?.sectionsUserEdited).toBe(false);
+	undoEdit();
+	expect(sections()).toEqual(["0 Section 1", "30 Section 2"]);
+	expect(activeSong()).toMatchObject({ sectionsUserEdited: true, sectionPause: { "30.0": true } });
+});
+
+test("a section needs a beat of its own, and the first one takes the whole song", () => {
+	vi.useFakeTimers();
+	movePlayhead(20.2);
+	addAtPlayhead();
+	expect(sections()).toHaveLength(2);
+	expect(state.sectionsEditor.message?.canUndo).toBe(false);
+	vi.advanceTimersByTime(5999);
+	updateSectionsEditor({});
+	expect(state.sectionsEditor.message).not.toBeNull();
+	vi.advanceTimersByTime(1);
+	expect(state.sectionsEditor.message).toBeNull();
+	vi.useRealTimers();
+
+	update({ songs: state.songs.map((song) => Object.assign(song, { sections: [] })) });
+	addAtPlayhead();
+	expect(activeSong()?.sections).toMatchObject([{ name: "Section 1", startSeconds: 0, endSeconds: 40 }]);
+});
+
+test("forty edits can be taken back", () => {
+	for (let edit = 0; edit < 41; edit += 1) nameSection(0, `Part ${edit}`);
+	for (let step = 0; step < 50; step += 1) undoEdit();
+	expect(activeSong()?.sections?.[0]?.name).toBe("Part 0");
+});

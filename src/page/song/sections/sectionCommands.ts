@@ -1,0 +1,113 @@
+import {
+	addSectionAt,
+	beatSeconds,
+	deleteSection,
+	moveBoundary,
+	renameSection,
+	resetToDetected,
+	type SectionEditResult,
+	type SectionRecord,
+	setSectionType,
+	swapSections,
+} from "../../../core/sections/sectionEditing.ts";
+import { applySectionEdit, undoSectionEdit } from "../../../core/sections/sectionUndo.ts";
+import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
+import { state, updateSectionsEditor } from "../../store.ts";
+import { t } from "../../texts/texts.ts";
+import { activeSong, mutateActiveSong } from "../songCommands.ts";
+import { playheadSeconds } from "./player.ts";
+
+const MOST_UNDO_STEPS = 40;
+const MESSAGE_MS = 6000;
+
+type Grid = ReturnType<typeof sectionGrid>;
+
+/** Begins with the sections as they are shown. */
+function edit(change: (sections: SectionRecord[], grid: Grid) => SectionEditResult): void {
+	const song = activeSong();
+	if (!song) return;
+	const sections = sectionsInShow(song);
+	const result = change(sections, sectionGrid(song));
+	const made = applySectionEdit({ ...song, sections }, result);
+	const { selected, edits } = state.sectionsEditor;
+	state.sectionsEditor.selected = result.selectedIndex ?? selected;
+	state.sectionsEditor.edits = [...edits, made].slice(-MOST_UNDO_STEPS);
+	mutateActiveSong((song) => Object.assign(song, made.after));
+}
+
+export function moveStart(index: number, seconds: number): void {
+	edit((sections, grid) => moveBoundary(sections, index, seconds, grid));
+}
+
+export function nudgeStart(index: number, beats: 1 | -1): void {
+	edit((sections, grid) => {
+		const start = sections[index]?.startSeconds ?? 0;
+		return moveBoundary(sections, index, start + beats * (beatSeconds(grid.bpm) ?? 0), grid);
+	});
+}
+
+export function swapNames(index: number, otherIndex: number): void {
+	edit((sections) => swapSections(sections, index, otherIndex));
+}
+
+export function nameSection(index: number, name: string): void {
+	edit((sections) => renameSection(sections, index, name));
+}
+
+export function chooseType(index: number, type: string): void {
+	edit((sections) => setSectionType(sections, index, type));
+}
+
+export function addAtPlayhead(): void {
+	const song = activeSong();
+	if (!song) return;
+	const sections = sectionsInShow(song);
+	const grid = sectionGrid(song);
+	const added = sections.length > 0 ? addSectionAt(sections, playheadSeconds(), grid) : firstSection(grid);
+	if ("error" in added) showMessage(t("sec.tooClose"), false);
+	else edit(() => added);
+}
+
+function firstSection({ durationSeconds }: Grid): SectionEditResult {
+	const section = { name: "Section 1", startSeconds: 0, endSeconds: durationSeconds };
+	return { sections: [{ ...section, confidence: 1, source: "user" }], flagOps: [], selectedIndex: 0 };
+}
+
+export function deleteSelected(): void {
+	const song = activeSong();
+	const { selected } = state.sectionsEditor;
+	const sections = song ? sectionsInShow(song) : [];
+	const section = sections[selected ?? -1];
+	if (selected === null || !section) return;
+	edit(() => deleteSection(sections, selected));
+	if (sections.length > 1) showMessage(`${section.name} ${t("sec.deleted")}`, true);
+}
+
+/** From now on the next analysis may replace the sections again. */
+export function resetSections(): void {
+	const song = activeSong();
+	if (!song) return;
+	edit((sections) =>
+		resetToDetected(song.detectedSections ? sectionsInShow(song, song.detectedSections) : sections),
+	);
+	mutateActiveSong((song) => {
+		song.sectionsUserEdited = false;
+	});
+}
+
+export function undoEdit(): void {
+	const { edits } = state.sectionsEditor;
+	const last = edits.at(-1);
+	if (!last) return;
+	state.sectionsEditor.edits = edits.slice(0, -1);
+	state.sectionsEditor.message = null;
+	mutateActiveSong((song) => Object.assign(song, undoSectionEdit(song, last)));
+}
+
+let messageTimer: ReturnType<typeof setTimeout> | undefined;
+
+function showMessage(text: string, canUndo: boolean): void {
+	clearTimeout(messageTimer);
+	messageTimer = setTimeout(() => updateSectionsEditor({ message: null }), MESSAGE_MS);
+	updateSectionsEditor({ message: { text, canUndo } });
+}

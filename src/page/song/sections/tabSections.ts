@@ -1,0 +1,153 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { createRef, ref } from "lit-html/directives/ref.js";
+import { barSeconds, type SectionRecord } from "../../../core/sections/sectionEditing.ts";
+import { baseLabel } from "../../../core/sections/sectionGrid.ts";
+import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
+import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
+import { icon, onEntry, picker } from "../../helpers/controls.ts";
+import { fmtDuration } from "../../helpers/durations.ts";
+import { type PageState, updateSectionsEditor } from "../../store.ts";
+import { t } from "../../texts/texts.ts";
+import { sectionColor } from "../sectionColor.ts";
+import { togglePlay } from "./player.ts";
+import {
+	addAtPlayhead,
+	chooseType,
+	deleteSelected,
+	nameSection,
+	nudgeStart,
+	resetSections,
+	undoEdit,
+} from "./sectionCommands.ts";
+import type { EditorMessage, SectionsEditor } from "./sectionsEditor.ts";
+import { sectionTimeline } from "./sectionTimeline.ts";
+import { listSources, type Source } from "./sources.ts";
+import { clock } from "./timelineMotion.ts";
+
+const SECTION_TYPES = "Intro,Verse,Pre-Chorus,Chorus,Bridge,Drop,Solo,Break,Outro".split(",");
+
+const nameField = createRef<HTMLInputElement>();
+
+export function tabSections(song: SetlistSong, state: PageState): TemplateResult {
+	const { selected, message, sourceId, waveforms } = state.sectionsEditor;
+	const sections = sectionsInShow(song);
+	const sources = listSources(song, state.masterMixes.get(song.id));
+	const path = sources.find(({ id }) => id === sourceId)?.path ?? null;
+	return html`
+		<div class="body">
+			<div class="group" style="column-gap: var(--space-6)">
+				<div class="group">${transport(song, sources, state.sectionsEditor, path !== null)}</div>
+				<div class="group what" style="flex-basis: 340px">
+					<h2 class="heading">
+						${t("sec.title")}&ensp;<small>${t("sec.count", { n: sections.length })}</small>
+					</h2>
+					<button class="button quiet square" title=${t("sec.reset")} @click=${resetSections}>
+						${icon("reset")}
+					</button>
+					<span class="what"></span>
+					<button class="button" @click=${addAtPlayhead}>${icon("plus")}${t("sec.add")}</button>
+				</div>
+			</div>
+			${sectionTimeline(song, sections, state.sectionsEditor, waveforms[path ?? ""] ?? "")}
+			${selected !== null && sections[selected] ? editRow(song, sections[selected], selected) : nothing}
+			${message ? messageRow(message) : html`<p class="group note">${t("sec.hint")}</p>`}
+		</div>
+	`;
+}
+
+function transport(
+	song: SetlistSong,
+	sources: readonly Source[],
+	{ sourceId, isPlaying, playheadSeconds }: SectionsEditor,
+	canPlay: boolean,
+): TemplateResult {
+	return html`
+		<button class="button round" aria-label="Play" ?disabled=${!canPlay} @click=${togglePlay}>
+			${icon(isPlaying ? "pause" : "play")}
+		</button>
+		<output class="title">
+			<span ${ref(clock)} .textContent=${fmtDuration(playheadSeconds)}></span>
+			<small>/ ${fmtDuration(sectionGrid(song).durationSeconds)}</small>
+		</output>
+		<select class="picker" aria-label="Stem" ?disabled=${sources.length === 0} @change=${chooseSource}>
+			${sources.map(
+				({ id, label, path }) => html`
+					<option value=${id} ?disabled=${!path} .selected=${id === sourceId}>${label}</option>
+				`,
+			)}
+			${sources.length === 0 ? html`<option>—</option>` : nothing}
+		</select>
+	`;
+}
+
+function chooseSource({ currentTarget }: Event): void {
+	if (currentTarget instanceof HTMLSelectElement) updateSectionsEditor({ sourceId: currentTarget.value });
+}
+
+function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index: number): TemplateResult {
+	const { bpm, meterBeats } = sectionGrid(song);
+	const bar = Math.round(startSeconds / (barSeconds(bpm, meterBeats) ?? 1)) + 1;
+	const type = SECTION_TYPES.find((known) => known.toLowerCase() === baseLabel(name).toLowerCase());
+	const storedName = () => sectionsInShow(song)[index]?.name ?? "";
+	const nudge = (label: string, sign: string, beats: 1 | -1) => html`
+		<button
+			class="button square"
+			aria-label=${label}
+			?disabled=${index === 0}
+			@click=${() => nudgeStart(index, beats)}
+		>
+			${icon(sign)}
+		</button>
+	`;
+	return html`
+		<div class="card row">
+			<i class="chip" style="--tone: ${sectionColor(name)}"></i>
+			${picker({
+				options: ["", ...SECTION_TYPES],
+				value: type ?? "",
+				// Drawn again, the chooser shows the section's own type.
+				choose: (chosen) => (chosen ? chooseType(index, chosen) : updateSectionsEditor({})),
+				format: (option) => option || t("sec.custom"),
+				label: t("sec.type"),
+			})}
+			<label class="field what">
+				<input
+					value=${name}
+					.value=${name}
+					placeholder=${t("sec.name")}
+					aria-label=${t("sec.name")}
+					${ref(nameField)}
+					@change=${onEntry((entry) => nameSection(index, entry), storedName)}
+					@keydown=${leaveByKey}
+				>
+			</label>
+			<span class="soft">${t("sec.start")}</span>
+			${nudge("−", "left", -1)}
+			<output style="text-align: center">
+				<b>${fmtDuration(startSeconds)}</b><br><small>${t("sec.bar", { n: bar })}</small>
+			</output>
+			${nudge("+", "right", 1)}
+			<button class="button quiet" @click=${deleteSelected}>${icon("bin")}${t("sec.delete")}</button>
+		</div>
+	`;
+}
+
+function leaveByKey({ key, currentTarget }: KeyboardEvent): void {
+	if (!(currentTarget instanceof HTMLInputElement)) return;
+	if (key === "Escape") currentTarget.value = currentTarget.defaultValue;
+	if (key === "Escape" || key === "Enter") currentTarget.blur();
+}
+
+/** The keyboard's way to another name. */
+export function focusSectionName(): void {
+	nameField.value?.select();
+}
+
+function messageRow({ text, canUndo }: EditorMessage): TemplateResult {
+	return html`
+		<p class="group" role="status">
+			<span>${text}</span>
+			${canUndo ? html`<button class="button" @click=${undoEdit}>${t("sec.undo")}</button>` : nothing}
+		</p>
+	`;
+}

@@ -1,0 +1,66 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import type { TestContext } from "vitest";
+import type { Language } from "../../src/core/language.ts";
+import english from "../../src/page/texts/english.json";
+import german from "../../src/page/texts/german.json";
+import { type Pattern, play, Tape } from "../makeAudio.ts";
+import { createHome, removeHome, startApplication } from "./startApplication.ts";
+
+export function createMusiciansHome({ onTestFinished }: TestContext): string {
+	const home = createHome();
+	onTestFinished(() => removeHome(home));
+	return home;
+}
+
+export function record(folder: string, bpm: number, stems: Record<string, Pattern[]>): void {
+	mkdirSync(folder, { recursive: true });
+	for (const [name, patterns] of Object.entries(stems)) {
+		writeFileSync(join(folder, `${name}.wav`), play(new Tape(16), [patterns], { bpm }).toWav());
+	}
+}
+
+/** The open window, and what its user does there, going by the words that it shows. */
+export async function openGigLoom({ onTestFinished }: TestContext, home: string, language: Language) {
+	const texts = { de: german, en: english }[language];
+	const userData = join(home, ".config", "GigLoom");
+	mkdirSync(userData, { recursive: true });
+	writeFileSync(join(userData, "gigloom-language.json"), JSON.stringify({ language }));
+	const { page, close } = await startApplication(home);
+	onTestFinished(close);
+
+	const press = (text: keyof typeof texts) => page.getByRole("button", { name: texts[text] }).click();
+
+	async function chooseFolder(path: string): Promise<void> {
+		const dialog = page.locator(".chooser");
+		await dialog.getByRole("textbox").fill(path);
+		await dialog.getByRole("textbox").press("Enter");
+		await dialog.locator("footer").getByText(basename(path), { exact: true }).waitFor();
+		await dialog.locator("footer .primary").click();
+	}
+
+	async function createProject(name: string): Promise<string> {
+		await page.getByLabel(texts["np.name"]).fill(name);
+		await press("np.browse");
+		await chooseFolder(join(home, "Music"));
+		await press("np.create");
+		await page.getByRole("dialog").waitFor({ state: "detached" });
+		return join(home, "Music", name);
+	}
+
+	async function openSong(name: string, tab: keyof typeof texts & `tab.${string}`): Promise<void> {
+		await page.getByRole("button", { name, exact: true }).click();
+		await page.getByRole("tab", { name: texts[tab] }).click();
+	}
+
+	/** Gives what the dialog says in the end; before, it has no button. */
+	async function exportShow(): Promise<string> {
+		await page.locator(".status").click();
+		await page.getByRole("button", { name: "Ableton-Projekt erstellen" }).click();
+		const dialog = page.getByRole("dialog");
+		await dialog.getByRole("button").first().waitFor();
+		return dialog.innerText();
+	}
+
+	return { page, texts, close, press, chooseFolder, createProject, openSong, exportShow };
+}

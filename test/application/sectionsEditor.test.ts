@@ -1,0 +1,121 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { aiffFile } from "../audioFiles.ts";
+import { chord, play, rockBeat, Tape } from "../makeAudio.ts";
+import { readShow } from "../readShow.ts";
+import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
+import { dropOnSetlist, PATIENCE_MS } from "./startApplication.ts";
+
+const BARS = 40;
+const BPM = 120;
+const SONG_START_BEAT = 8;
+
+/** Drums from the ninth bar on, and other chords from the twenty-fifth. */
+function recordSong(folder: string): void {
+	const tape = () => new Tape((BARS * 240) / BPM, 22050);
+	record(folder, BPM, {});
+	const drums = play(tape(), [rockBeat], { bpm: BPM, fromBar: 8 });
+	const keys = play(tape(), [chord([57, 60, 64])], { bpm: BPM, toBar: 24 });
+	play(keys, [chord([55, 59, 62, 66])], { bpm: BPM, fromBar: 24 });
+	writeFileSync(join(folder, "Drums.wav"), drums.toWav());
+	const data = keys.toWav().subarray(44).swap16();
+	writeFileSync(join(folder, "Keys.aiff"), aiffFile({ sampleRate: keys.sampleRate, data }));
+}
+
+/** The blocks of the timeline as the set's clips are read: "8–40 Intro". */
+function readBlocks(page: Page): Promise<string[]> {
+	return page.locator(".block").evaluateAll(
+		(blocks, { songStart, songBeats }) =>
+			blocks.map((block) => {
+				const beatOf = (place: string) =>
+					songStart + Math.round(Number(getComputedStyle(block).getPropertyValue(place)) * songBeats);
+				return `${beatOf("--from")}–${beatOf("--to")} ${block.getAttribute("title")}`;
+			}),
+		{ songStart: SONG_START_BEAT, songBeats: BARS * 4 },
+	);
+}
+
+/** The timeline under the user's hands. */
+async function findTimeline(page: Page) {
+	const lane = await page.locator(".lane").boundingBox();
+	if (!lane) throw new Error("There is no timeline.");
+	const at = (bar: number) => [lane.x + (lane.width * bar) / BARS, lane.y + lane.height / 2] as const;
+	return {
+		click: (bar: number) => page.mouse.click(...at(bar)),
+		async drag(fromBar: number, toBar: number, holdMs = 0) {
+			await page.mouse.move(...at(fromBar));
+			await page.mouse.down();
+			await page.waitForTimeout(holdMs);
+			await page.mouse.move(...at(toBar), { steps: 3 });
+			await page.mouse.up();
+		},
+	};
+}
+
+test("a musician names the parts of a song by ear and finds them in the set", async (context) => {
+	const home = createMusiciansHome(context);
+	recordSong(join(home, "Stems/Feuer"));
+	const first = await openGigLoom(context, home, "en");
+	const { page, texts } = first;
+	const project = await first.createProject("Tour");
+	await dropOnSetlist(page, [join(home, "Stems")]);
+	await first.press("choice.analyse.ttl");
+	await page.getByText(texts["settings.general"]).waitFor();
+	await first.openSong("Feuer", "tab.sections");
+	expect(await readBlocks(page)).toEqual(["8–104 Section 1", "104–168 Section 2"]);
+
+	// Every source plays on from where the last one was, and a jump lands
+	const timeline = await findTimeline(page);
+	const seconds = async () => {
+		const [, minutes, rest] = /(\d+):(\d+)/.exec(await page.locator("output").first().innerText()) ?? [];
+		return Number(minutes) * 60 + Number(rest);
+	};
+	const sources = page.getByLabel("Stem", { exact: true });
+	await page.keyboard.press("Space");
+	for (const [index, source] of [texts["sec.master"], "Drums", "Keys"].entries()) {
+		await sources.selectOption(source);
+		const start = 20 * (index + 1);
+		await timeline.click(start / 2);
+		await expect.poll(seconds, { timeout: PATIENCE_MS }).toBeGreaterThan(start);
+		expect(await seconds()).toBeLessThan(start + 15);
+	}
+	await page.getByLabel("Play", { exact: true }).click();
+
+	await timeline.click(12.1);
+	await page.keyboard.press("n");
+	await page.getByLabel("Type").selectOption("Chorus");
+	await timeline.click(2);
+	await page.keyboard.press("Control+r");
+	await page.keyboard.type("Don't stop");
+	await page.keyboard.press("Enter");
+	await timeline.drag(12, 16.1);
+	await timeline.click(32);
+	await page.keyboard.press("n");
+	await timeline.drag(2, 20, 500);
+	const edited = ["8–72 Chorus 1", "72–104 Don't stop", "104–136 Section 2", "136–168 Neue Section"];
+	expect(await readBlocks(page)).toEqual(edited);
+	await timeline.click(20);
+	await page.keyboard.press("Backspace");
+	expect(await readBlocks(page)).toEqual(["8–104 Chorus 1", ...edited.slice(2)]);
+	await first.press("sec.undo");
+	expect(await readBlocks(page)).toEqual(edited);
+
+	await first.exportShow();
+	const { "SECTIONS +CC": clips } = readShow(join(project, "Tour.als"));
+	expect(clips).toEqual([
+		"8–72 Chorus 1: 1",
+		"72–104 Don't Stop: 1",
+		"104–136 Section 2: 1",
+		"136–168 Neue Section: 1",
+	]);
+
+	await page.keyboard.press("Escape");
+	await first.close();
+	const second = await openGigLoom(context, home, "en");
+	await second.press("btn.openProject");
+	await second.chooseFolder(project);
+	await second.openSong("Feuer", "tab.sections");
+	expect(await readBlocks(second.page)).toEqual(edited);
+});
