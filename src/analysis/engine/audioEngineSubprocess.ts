@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { freemem } from "node:os";
+import { freemem, totalmem } from "node:os";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -123,7 +123,9 @@ function prepareRun(
 	if (!existsSync(script)) return failure("audio_script_missing", `analyze_audio.py not found at ${script}`);
 
 	const fileBytes = filePaths.reduce((total, path) => total + sizeOf(path), 0);
-	const { deep, reason } = shouldRunDeep({ deepRequested, fileBytes, freeMemBytes: freemem() });
+	// On macOS, memory that the system would give back at once does not count as free.
+	const freeMemBytes = process.platform === "darwin" ? totalmem() : freemem();
+	const { deep, reason } = shouldRunDeep({ deepRequested, fileBytes, freeMemBytes });
 	return {
 		command,
 		args: [

@@ -23,7 +23,8 @@ export function runToEnd(
 	return new Promise((resolve, reject) => {
 		const child = spawn(command, args, {
 			cwd,
-			detached: true,
+			// Windows has no groups, and its workers would each open a console.
+			detached: process.platform !== "win32",
 			windowsHide: true,
 			stdio: ["ignore", "pipe", "pipe"],
 		});

@@ -17,7 +17,11 @@ const rack =
 
 test("each track gets one rack, with ids of its own and the sounds of the project", () => {
 	const racks = ["CLICK", "FULL", "GUIDE", "BARE", "GONE"].map((name): [string, string] => [name, rack]);
-	const { xml, injected, skipped } = injectDrumRacks(set, new Map([...racks, ["NONE", ""]]), "/Shows/R&B $&");
+	const { xml, injected, skipped } = injectDrumRacks(
+		set,
+		new Map([...racks, ["NONE", ""]]),
+		"C:\\Shows\\R&B $&",
+	);
 	expect(injected).toEqual(["CLICK", "GUIDE"]);
 	expect(skipped).toEqual([
 		"FULL (rack already present)",
@@ -26,7 +30,7 @@ test("each track gets one rack, with ids of its own and the sounds of the projec
 		"NONE (no device)",
 	]);
 	const injectedRack = (id: number) =>
-		`<Devices>\n${rack.replaceAll('"3"', `"${id}"`).replace("@@PROJECT_ROOT@@", () => "/Shows/R&amp;B $&amp;")}\n</Devices>`;
+		`<Devices>\n${rack.replaceAll('"3"', `"${id}"`).replace("@@PROJECT_ROOT@@", () => "C:/Shows/R&amp;B $&amp;")}\n</Devices>`;
 	expect(xml).toContain(
 		track(
 			"CLICK",

@@ -7,6 +7,7 @@ import {
 import { escapeXmlAttr } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
+import { withSlashes } from "../clips/audioClipFromDonor.ts";
 
 export interface DrumRackInjection {
 	xml: string;
@@ -40,7 +41,7 @@ export function injectDrumRacks(
 		else {
 			const start = track.start + slot.index;
 			const device = rewriteIdsWithMap(rack, collectIdRemapForBlock(rack, allocId));
-			const text = device.replaceAll("@@PROJECT_ROOT@@", () => escapeXmlAttr(projectRoot));
+			const text = device.replaceAll("@@PROJECT_ROOT@@", () => escapeXmlAttr(withSlashes(projectRoot)));
 			edits.push({ start, end: start + slot[0].length, text: `<Devices>\n${text}\n</Devices>` });
 			injected.push(trackName);
 		}
