@@ -1,7 +1,5 @@
 import {
 	chmodSync,
-	constants,
-	copyFileSync,
 	type Dirent,
 	existsSync,
 	mkdirSync,
@@ -13,7 +11,7 @@ import {
 import { basename, join, resolve } from "node:path";
 import { safePathSegment } from "../core/pathSegment.ts";
 import { isAudioFile } from "../core/text.ts";
-import { writeFileSafely } from "../services/safeFiles.ts";
+import { copySafely, writeFileSafely } from "../services/safeFiles.ts";
 import type { FolderEntry } from "./fileRecords.ts";
 
 /** Live takes a folder with this file in it for a project, and finds its samples from there. */
@@ -75,7 +73,7 @@ export function copyStemsToFolder(sourceFiles: readonly string[], targetFolder: 
 	return sourceFiles.map((file) => {
 		const source = assertSafeInputPath(file);
 		const target = join(folder, basename(source));
-		copyFileSync(source, target, constants.COPYFILE_FICLONE);
+		copySafely(source, target);
 		return target;
 	});
 }

@@ -1,9 +1,18 @@
-import { chmodSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync } from "node:fs";
+import {
+	chmodSync,
+	constants,
+	copyFileSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	renameSync,
+	statSync,
+} from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { pretendSystem } from "../../test/pretendSystem.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
-import { writeFileSafely } from "./safeFiles.ts";
+import { copySafely, writeFileSafely } from "./safeFiles.ts";
 
 vi.mock("node:fs", { spy: true });
 
@@ -47,12 +56,19 @@ test("waits on Windows for a virus scanner that holds the old file, and for noth
 	expect(readdirSync(folder)).toEqual(["show.als"]);
 });
 
-test("a drive that keeps no permissions takes files all the same", () => {
+test("a drive that keeps no permissions takes files and copies all the same", () => {
 	const path = join(folder, "show.json");
+	const copy = join(folder, "copy.json");
 	writeFileSafely(path, "first");
-	vi.mocked(chmodSync).mockImplementationOnce(() => {
-		throw new Error("EPERM: operation not permitted, chmod");
-	});
+	const refuse = () => {
+		throw new Error("EPERM: operation not permitted");
+	};
+	vi.mocked(chmodSync).mockImplementationOnce(refuse);
 	writeFileSafely(path, "second");
-	expect(readFileSync(path, "utf8")).toBe("second");
+	vi.mocked(copyFileSync).mockImplementationOnce(refuse).mockImplementationOnce(refuse);
+	copySafely(path, copy, constants.COPYFILE_EXCL);
+	expect(readFileSync(copy, "utf8")).toBe("second");
+	writeFileSafely(path, "third");
+	expect(() => copySafely(path, copy, constants.COPYFILE_EXCL)).toThrow("EEXIST");
+	expect(readFileSync(copy, "utf8")).toBe("second");
 });

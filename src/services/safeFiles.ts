@@ -2,9 +2,12 @@ import { randomUUID } from "node:crypto";
 import {
 	chmodSync,
 	closeSync,
+	constants,
+	copyFileSync,
 	fsyncSync,
 	mkdirSync,
 	openSync,
+	readSync,
 	renameSync,
 	rmSync,
 	statSync,
@@ -48,6 +51,37 @@ export function renameSafely(from: string, to: string): void {
 			if (!isHeldOpen(error) || Date.now() > giveUpAt) throw error;
 		}
 		Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
+	}
+}
+
+/**
+ * The one way to copy a file into a project: as a clone where the disk can do that, else block by block.
+ * `COPYFILE_EXCL` keeps a file that has the target's name already.
+ */
+export function copySafely(source: string, target: string, mode = 0): void {
+	try {
+		copyFileSync(source, target, mode | constants.COPYFILE_FICLONE);
+	} catch (error) {
+		if (!errorMessage(error).startsWith("EPERM:")) throw error;
+		// Some drives refuse the source's permissions, and the system then gives up the copy.
+		copyContents(source, target, mode & constants.COPYFILE_EXCL ? "wx" : "w");
+	}
+}
+
+function copyContents(source: string, target: string, flags: "w" | "wx"): void {
+	const from = openSync(source, "r");
+	try {
+		const to = openSync(target, flags);
+		try {
+			const block = Buffer.allocUnsafe(1 << 20);
+			for (let length = readSync(from, block); length > 0; length = readSync(from, block)) {
+				writeFileSync(to, block.subarray(0, length));
+			}
+		} finally {
+			closeSync(to);
+		}
+	} finally {
+		closeSync(from);
 	}
 }
 

@@ -1,5 +1,6 @@
-import { constants, copyFileSync, mkdirSync } from "node:fs";
+import { constants, mkdirSync } from "node:fs";
 import { basename, join } from "node:path";
+import { copySafely } from "../services/safeFiles.ts";
 
 /** Keeps the set as it is now, with all that the user did to it in Live, in the project's "Backups". */
 export function backUpSet(projectPath: string, alsPath: string): string {
@@ -9,6 +10,6 @@ export function backUpSet(projectPath: string, alsPath: string): string {
 	const folder = join(projectPath, "Backups");
 	const backup = join(folder, `${basename(alsPath, ".als")} ${date}.als`);
 	mkdirSync(folder, { recursive: true });
-	copyFileSync(alsPath, backup, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+	copySafely(alsPath, backup, constants.COPYFILE_EXCL);
 	return backup;
 }

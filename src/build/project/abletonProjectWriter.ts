@@ -1,4 +1,4 @@
-import { constants, copyFileSync, existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { writeRecord } from "../../compiler/sideFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
@@ -14,7 +14,7 @@ import {
 import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
-import { renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
+import { copySafely, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
 import { backUpSet } from "../../writers/setBackups.ts";
 
@@ -61,7 +61,7 @@ export function copyTemplateAlsIntoProject(
 	if (!fileExists) return refuse("template_not_found");
 	if (placeholderDetected) return refuse("template_placeholder_blocked");
 	const workingAlsPath = join(projectPath, ".export.als");
-	copyFileSync(templatePath, workingAlsPath, constants.COPYFILE_FICLONE);
+	copySafely(templatePath, workingAlsPath);
 	removeForeignDevices(workingAlsPath, projectPath);
 	return {
 		hasAls: true,

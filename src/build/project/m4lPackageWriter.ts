@@ -1,9 +1,10 @@
-import { constants, copyFileSync, existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { buildM4lDir } from "../../core/project/projectLayout.ts";
 import { extOf } from "../../core/text.ts";
 import { listFilesInFolder } from "../../import/projectFs.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
+import { copySafely } from "../../services/safeFiles.ts";
 
 /** What a project got of the Max for Live device. The device file itself is always made by hand. */
 export interface M4LPackageReport {
@@ -89,7 +90,7 @@ export function copyM4LCorePackage(
 function replaceFile(target: string, source: string): boolean {
 	mkdirSync(dirname(target), { recursive: true });
 	try {
-		copyFileSync(source, target, constants.COPYFILE_FICLONE);
+		copySafely(source, target);
 		return true;
 	} catch {
 		return false;

@@ -1,7 +1,9 @@
-import { closeSync, constants, copyFileSync, openSync, readSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { closeSync, constants, openSync, readSync, rmSync } from "node:fs";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { copySafely } from "../../services/safeFiles.ts";
 
 export interface StemCopyJob {
 	source: string;
@@ -19,12 +21,21 @@ export function copyStem({ source, target }: StemCopyJob): CopiedAudio {
 	const audio = analyzeAudioMetadata(source);
 	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
 	try {
-		copyFileSync(source, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+		if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
 		return audio;
 	} catch (error) {
 		if (!isReadable(source)) return null;
 		throw error;
 	}
+}
+
+/** Node clones no files on macOS, but the system's own program does: a show then costs no time and no disk. */
+function cloneOnMac(source: string, target: string): boolean {
+	if (process.platform !== "darwin") return false;
+	const isCloned = spawnSync("/bin/cp", ["-c", source, target], { stdio: "ignore" }).status === 0;
+	// Other disks than the system's clone nothing.
+	if (!isCloned) rmSync(target, { force: true });
+	return isCloned;
 }
 
 /** To the end: a damaged disk fails somewhere in the middle. */

@@ -1,7 +1,8 @@
-import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { gigLoomRoot } from "../../core/project/projectLayout.ts";
 import { resolveReadPath } from "../../services/projectFiles.ts";
+import { copySafely } from "../../services/safeFiles.ts";
 
 export interface DiagnosticBundleResult {
 	ok: true;
@@ -33,7 +34,7 @@ export function generateDiagnosticBundle(projectPath: string): DiagnosticBundleR
 	const missingFiles: string[] = [];
 	for (const name of BUNDLED_FILES) {
 		const source = resolveReadPath(projectPath, name);
-		if (source) copyFileSync(source, join(diagnosticsPath, name));
+		if (source) copySafely(source, join(diagnosticsPath, name));
 		(source ? copiedFiles : missingFiles).push(name);
 	}
 	const summary = [

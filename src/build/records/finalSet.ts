@@ -1,4 +1,4 @@
-import { constants, copyFileSync, mkdirSync } from "node:fs";
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
@@ -7,6 +7,7 @@ import { writeJson } from "../../import/projectFs.ts";
 import { createOpenSets, type OpenSets } from "../../live-set/openSets.ts";
 import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
+import { copySafely } from "../../services/safeFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
 import { fileRecord } from "./projectRecords.ts";
@@ -58,7 +59,7 @@ function writeProof(
 	const copy = join(folder, "final.als");
 	try {
 		mkdirSync(folder, { recursive: true });
-		copyFileSync(finalAlsPath, copy, constants.COPYFILE_FICLONE);
+		copySafely(finalAlsPath, copy);
 		const scan = scanForbiddenDevicesInAls(finalAlsPath, sets);
 		const copiedProofAlsSha256 = getFileIdentity(copy).finalAlsSha256;
 		writeJson(join(folder, "final-structure-scan.txt"), scan);
@@ -73,7 +74,7 @@ function writeProof(
 			tracksWithForbiddenDevices: scan.finalAlsTracksWithForbiddenDevices,
 			blockers: scan.finalAlsForbiddenDeviceCount > 0 ? ["failed_forbidden_device_present"] : [],
 		});
-		for (const name of PROOF_REPORTS) copyFileSync(resolveWritePath(projectPath, name), join(folder, name));
+		for (const name of PROOF_REPORTS) copySafely(resolveWritePath(projectPath, name), join(folder, name));
 	} catch (error) {
 		logger.warn(`The proof of the build could not be written to ${folder}.`, errorMessage(error));
 	}

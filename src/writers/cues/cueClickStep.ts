@@ -1,4 +1,4 @@
-import { constants, copyFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -7,6 +7,7 @@ import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
+import { copySafely } from "../../services/safeFiles.ts";
 import { writeMidiClipsToTrack } from "../clips/midiClipWriter.ts";
 import { backUpSet } from "../setBackups.ts";
 import {
@@ -148,7 +149,7 @@ function copyCueSounds(projectPath: string, names: Iterable<string>): { copied: 
 	for (const name of names) {
 		const sound = join(applicationRoot, "assets/sounds/gigloom-cues", name);
 		if (existsSync(sound)) {
-			copyFileSync(sound, join(folder, name), constants.COPYFILE_FICLONE);
+			copySafely(sound, join(folder, name));
 			copied += 1;
 		} else missing.push(name);
 	}
