@@ -274,9 +274,22 @@ test.each<[string, string, string[]]>([
 		["Home", "Mer", "Sky"],
 	],
 	["the next song on the same disk", "/Volumes/SSD/Kick, /Volumes/SSD/Bass", ["Unbekannter Song"]],
+	["a slash that a Mac keeps as a colon", "AC:DC/Kick, AC:DC/LV, Sky: Live/Kick", ["AC/DC", "Sky: Live"]],
 ])("titles: %s", (_, files, titles) => {
 	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));
 	expect(songs.map(({ title }) => title)).toEqual(titles);
+});
+
+test.each([
+	"/Users/anna/Library/Mobile Documents/com~apple~CloudDocs",
+	"/Users/anna/Library/Mobile Documents/com~apple~CloudDocs/Desktop",
+	"/Users/anna/Library/CloudStorage/GoogleDrive-anna@example.com/Meine Ablage",
+	"/Users/anna/Dropbox (Band)",
+	"C:/Users/anna/OneDrive - Band/Dokumente",
+	"G:/My Drive",
+])("%s names no song, but its folders do", (place) => {
+	const { songs } = runImportPipeline([`${place}/Kick.wav`, `${place}/Home/Kick.wav`]);
+	expect(songs.map(({ title }) => title).sort()).toEqual(["Home", "Unbekannter Song"]);
 });
 
 test("top-level files of an archive take its name", () => {
@@ -325,6 +338,8 @@ test("a title has no key", () => {
 		"Am",
 		null,
 	]);
+	// As disks of Macs hold it.
+	expect(keyOf("Über Es/Kick.wav".normalize("NFD"))).toBeNull();
 });
 
 test("known songs give their titles to the stems that name them", () => {

@@ -79,6 +79,29 @@ test("a listing holds everything below a folder and says what is audio", () => {
 	expect(listFilesInFolder(join(folder, "missing"))).toEqual([]);
 });
 
+test("what the system hides or keeps in a package brings no stems", () => {
+	const folders = [
+		"Home",
+		"Song.Live",
+		".Trashes",
+		"$RECYCLE.BIN",
+		"Demo.logicx/Media",
+		"Demo.band",
+		"Live.app",
+	];
+	for (const name of folders) {
+		mkdirSync(join(folder, name), { recursive: true });
+		writeFileSync(join(folder, name, "Take 1.wav"), "");
+	}
+	const audioIn = (path: string) =>
+		listFilesInFolder(path)
+			.filter(({ isAudio }) => isAudio)
+			.map(({ relativePath }) => relativePath);
+	expect(audioIn(folder).sort()).toEqual([join("Home", "Take 1.wav"), join("Song.Live", "Take 1.wav")]);
+	expect(audioIn(join(folder, "Demo.logicx"))).toEqual([]);
+	expect(audioIn(join(folder, ".Trashes"))).toEqual(["Take 1.wav"]);
+});
+
 test("stems are copied under their own names", () => {
 	writeFileSync(join(folder, "Kick.wav"), "kick");
 	const target = join(folder, "Stems");

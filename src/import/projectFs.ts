@@ -27,6 +27,11 @@ const PROJECT_FOLDERS = [
 
 const MAX_LISTED_FOLDERS = 10_000;
 
+/** Folders that macOS shows as one file: what lies in them belongs to a program. */
+const PACKAGE = /\.(?:app|band|logicx|fcpbundle|imovielibrary|musiclibrary|photoslibrary)$/i;
+/** ".Trashes" and its like on every system; the recycle bin has no dot, but Windows hides it too. */
+const HIDDEN = /^(?:\.|\$RECYCLE\.BIN$)/i;
+
 /** The whole disk is never a project or an import. */
 function assertSafeInputPath(path: string): string {
 	const absolute = resolve(path);
@@ -78,11 +83,14 @@ export function copyStemsToFolder(sourceFiles: readonly string[], targetFolder: 
 	});
 }
 
-/** Everything below a folder. Links are entries, never ways; folders that cannot be read are empty. */
+/**
+ * Everything below a folder. Links, hidden folders and packages are entries, never ways; folders that cannot
+ * be read are empty.
+ */
 export function listFilesInFolder(folderPath: string): FolderEntry[] {
 	const root = assertSafeInputPath(folderPath);
 	const entries: FolderEntry[] = [];
-	const toVisit = [{ relativePath: "", depth: 0 }];
+	const toVisit = PACKAGE.test(root) ? [] : [{ relativePath: "", depth: 0 }];
 	for (let visited = 0; visited < MAX_LISTED_FOLDERS; visited += 1) {
 		const folder = toVisit.pop();
 		if (!folder) break;
@@ -91,7 +99,9 @@ export function listFilesInFolder(folderPath: string): FolderEntry[] {
 			const path = join(root, relativePath);
 			const isDirectory = entry.isDirectory();
 			const depth = isDirectory ? folder.depth + 1 : folder.depth;
-			if (isDirectory) toVisit.push({ relativePath, depth });
+			if (isDirectory && !HIDDEN.test(entry.name) && !PACKAGE.test(entry.name)) {
+				toVisit.push({ relativePath, depth });
+			}
 			entries.push({
 				name: entry.name,
 				path,

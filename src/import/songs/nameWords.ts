@@ -98,6 +98,8 @@ export function writeTitle({ text, isCompact }: NameWords, words: readonly NameW
 	const end = /^.(?:[)\]}!?'"”’“…]|(?<=\p{L})\.+(?=\s|$))*/u.exec(text.slice(last.end - 1))?.[0].length ?? 1;
 	const title = text
 		.slice(first.start - opening, last.end - 1 + end)
+		// What a Mac shows as "AC/DC" is "AC:DC" on its disk. "Part 2: Home" comes from another system.
+		.replace(/(?<=\s):|:(?!\s)/g, "/")
 		.replace(/[\s_]+/g, " ")
 		.trim()
 		.replace(/^[([]([^()[\]]*)[)\]]$/, "$1");

@@ -18,10 +18,18 @@ export interface SongFolder {
 	sortedBy: string;
 }
 
+const HOME = "(?:[a-z]:)?/(?:Users|home)/[^/]+";
+const USUAL_FOLDER = "(?:Desktop|Schreibtisch|Downloads|Documents|Dokumente|Music|Musik)";
+/** "com~apple~CloudDocs", "GoogleDrive-anna@example.com", "OneDrive - Band". */
+const CLOUD_FOLDER =
+	"(?:Library/(?:Mobile Documents|CloudStorage)(?:/[^/]+)?|" +
+	"(?:iCloudDrive|OneDrive|Dropbox|Google ?Drive)(?: ?[-(][^/]*)?)(?:/(?:My Drive|Meine Ablage))?";
+
 /** Folders that say nothing about what lies in them. */
 const PLACES = [
 	/^(?:[a-z]:)?(?:\/(?:Users|home|Volumes|mnt|media|run\/media\/[^/]+)(?:\/[^/]+)?)?$/i,
-	/^(?:[a-z]:)?\/(?:Users|home)\/[^/]+\/(?:OneDrive\/)?(?:Desktop|Schreibtisch|Downloads|Documents|Dokumente|Music|Musik)$/i,
+	new RegExp(`^${HOME}(?:/${CLOUD_FOLDER})?(?:/${USUAL_FOLDER})?$`, "i"),
+	/^[a-z]:\/(?:My Drive|Meine Ablage)$/i,
 	/^(?:\/private)?\/(?:tmp|var)$/,
 	/\/zip-imports(?:\/[^/]+)?$/,
 ];
@@ -31,9 +39,10 @@ function slashed(path: string): string {
 	return /^(?:[a-z]:)?\\/i.test(path) ? path.replaceAll("\\", "/") : path;
 }
 
+/** With whole umlauts, which disks of Macs split: "Über Es" is no E flat. */
 export function fileNameOf(path: string): string {
 	const slashes = slashed(path);
-	return slashes.slice(slashes.lastIndexOf("/") + 1);
+	return slashes.slice(slashes.lastIndexOf("/") + 1).normalize("NFC");
 }
 
 /** Gives every file's folder; files of the same song folder share the record's `path`. */

@@ -26,10 +26,14 @@ test("dropped folders bring what is in them, beside single files", async () => {
 	expect(showNotice).not.toHaveBeenCalled();
 });
 
-test("a drop without music says so", async () => {
+test.each([
+	["Windows NT 10.0", expect.not.stringContaining("macOS")],
+	["Macintosh", expect.stringContaining("macOS")],
+])("a drop without music says so on %s", async (userAgent, message) => {
+	vi.stubGlobal("navigator", { userAgent });
 	await drop("/notes.txt");
 	expect(state.phase).toBe("empty");
-	expect(showNotice).toHaveBeenCalledOnce();
+	expect(showNotice).toHaveBeenCalledExactlyOnceWith("info", expect.any(String), message);
 });
 
 test("songs do not follow into a project that was opened meanwhile", async () => {

@@ -58,8 +58,14 @@ async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promis
 		phase,
 		analysisMode,
 	});
-	if (action === "none") showNotice("info", t("import.noSongs.title"), t("import.noSongs.body"));
+	if (action === "none") showNotice("info", t("import.noSongs.title"), explainNoSongs());
 	else update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
+}
+
+/** To a program without permission, macOS shows folders as empty. */
+function explainNoSongs(): string {
+	const isMac = navigator.userAgent.includes("Macintosh");
+	return isMac ? `${t("import.noSongs.body")} ${t("import.noSongs.mac")}` : t("import.noSongs.body");
 }
 
 /** Without headers there are still songs, whose length is not known. */

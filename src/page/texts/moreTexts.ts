@@ -8,6 +8,8 @@ export const MORE_TEXTS = {
 		"import.noSongs.title": "No songs found",
 		"import.noSongs.body":
 			"There is no music among these files. GigLoom reads WAV, AIFF, FLAC, MP3 and more.",
+		"import.noSongs.mac":
+			"If there should be some, macOS may be keeping it back: see System Settings → Privacy & Security → Files & Folders.",
 		"busy.title": "Not now",
 		"busy.analysis": "The analysis is still running. Please try again when it has ended.",
 		"busy.export": "The export is still running. Please try again when it has ended.",
@@ -31,6 +33,8 @@ export const MORE_TEXTS = {
 		"import.noSongs.title": "Keine Songs gefunden",
 		"import.noSongs.body":
 			"Unter diesen Dateien ist keine Musik. GigLoom liest WAV, AIFF, FLAC, MP3 und weitere.",
+		"import.noSongs.mac":
+			"Wenn doch welche da ist, hält macOS sie vielleicht zurück: siehe Systemeinstellungen → Datenschutz & Sicherheit → Dateien & Ordner.",
 		"busy.title": "Gerade nicht möglich",
 		"busy.analysis": "Die Analyse läuft noch. Bitte danach noch einmal versuchen.",
 		"busy.export": "Der Export läuft noch. Bitte danach noch einmal versuchen.",
