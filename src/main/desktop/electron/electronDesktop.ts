@@ -129,6 +129,9 @@ function openWindow({ background, ...size }: WindowLook): DesktopWindow {
 			webSecurity: true,
 		},
 	});
+	// Any other page in this window would get `gigLoom` too, and with it the user's files.
+	window.webContents.on("will-navigate", (event) => event.preventDefault());
+	window.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
 	window.loadFile(join(applicationRoot, "dist", "page", "index.html"));
 	return {
 		onReady: (listener) => window.once("ready-to-show", listener),
@@ -168,7 +171,8 @@ function pageOf(page: Electron.WebContents): Page {
 				filters,
 				properties: [
 					...(files ? ["openFile" as const] : []),
-					...(folders ? ["openDirectory" as const] : []),
+					// Elsewhere than on macOS, every dialog makes folders.
+					...(folders ? ["openDirectory" as const, "createDirectory" as const] : []),
 					...(multiple ? ["multiSelections" as const] : []),
 				],
 			};
