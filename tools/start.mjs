@@ -13,7 +13,7 @@ installPythonEnvironment();
 await buildAfterChange();
 
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-const electron = hasDisplay ? findElectron() : null;
+const electron = hasDisplay ? await findElectron() : null;
 if (electron) {
 	const args = [...electronSwitches, ".", ...process.argv.slice(2)];
 	process.exitCode = spawnSync(electron, args, { cwd: projectRoot, stdio: "inherit" }).status ?? 1;

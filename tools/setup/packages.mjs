@@ -8,15 +8,18 @@ export const projectRoot = fileURLToPath(new URL("../../", import.meta.url));
 /** Installs the npm packages when they are missing or when the lock file has changed since. */
 export function installPackages() {
 	installOnce(`${projectRoot}package-lock.json`, `${projectRoot}node_modules/.gigloom-installed`, () => {
-		console.log("Installing packages …");
+		console.log("Installing GigLoom …");
 		const npm = process.platform === "win32" ? "npm.cmd" : "npm";
 		const { status } = spawnSync(npm, ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
 			cwd: projectRoot,
-			stdio: "inherit",
+			// Its summary speaks to developers.
+			stdio: ["inherit", "ignore", "inherit"],
 			shell: process.platform === "win32",
 		});
 		if (status === 0) return true;
-		console.error("The packages could not be installed: see npm's message above.");
+		console.error(
+			"GigLoom could not be installed: the reason stands above. Is there a connection to the internet?",
+		);
 		process.exit(1);
 	});
 }

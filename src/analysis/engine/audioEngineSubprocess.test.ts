@@ -1,7 +1,8 @@
 import { chmodSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
+import { pretendSystem } from "../../../test/pretendSystem.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { DEEP_MAX_FILE_BYTES } from "./deepAnalysisGuard.ts";
 import type { AudioOut } from "./engineRecords.ts";
@@ -123,4 +124,11 @@ test("goes on without a Python, and says what to install", async () => {
 		errorMessage: expect.stringContaining("numpy scipy soundfile"),
 	});
 	expect(await probeAudioEngine()).toEqual({ available: false, reason: "python_not_installed" });
+});
+
+test("leaves the installer closed that Apple has in Python's place", async () => {
+	vi.stubEnv("GIGLOOM_PYTHON", "");
+	vi.stubEnv("PATH", "/usr/bin");
+	pretendSystem("darwin", onTestFinished);
+	expect((await freshModule()).detectPythonExecutable()).toBeNull();
 });

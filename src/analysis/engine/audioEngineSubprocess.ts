@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { freemem, totalmem } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { sizeOf } from "../../import/projectFs.ts";
@@ -96,9 +96,18 @@ let pythonExecutable: string | null | undefined;
 export function detectPythonExecutable(): string | null {
 	if (pythonExecutable === undefined) {
 		const candidates = [process.env.GIGLOOM_PYTHON ?? "", ...PYTHON_CANDIDATES];
-		pythonExecutable = candidates.find(answersToVersion) ?? null;
+		pythonExecutable =
+			candidates.find((command) => !opensInstaller(command) && answersToVersion(command)) ?? null;
 	}
 	return pythonExecutable;
+}
+
+/** On a Mac without Apple's developer tools, its "python3" does nothing but offer them, at every call. */
+function opensInstaller(command: string): boolean {
+	if (process.platform !== "darwin") return false;
+	const folders = (process.env.PATH ?? "").split(delimiter);
+	const folder = folders.find((folder) => existsSync(join(folder, command)));
+	return folder === "/usr/bin" && spawnSync("xcode-select", ["-p"]).status !== 0;
 }
 
 function answersToVersion(command: string): boolean {
