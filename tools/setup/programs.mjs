@@ -32,11 +32,16 @@ export function installPrograms(names) {
 
 /** @param {string[]} packages */
 export function aptInstall(packages) {
-	const run = (/** @type {string[]} */ args) =>
-		spawnSync("apt-get", args, {
-			stdio: ["ignore", "ignore", "inherit"],
+	const run = (/** @type {string[]} */ args) => {
+		const { status, stderr } = spawnSync("apt-get", args, {
+			stdio: ["ignore", "ignore", "pipe"],
+			encoding: "utf8",
 			env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-		}).status === 0;
+		});
+		// Its remarks on what went well are for administrators.
+		if (status !== 0) console.error(stderr);
+		return status === 0;
+	};
 	return run(["update", "-q"]) && run(["install", "-y", "-q", "--no-install-recommends", ...packages]);
 }
 
