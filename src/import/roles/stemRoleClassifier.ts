@@ -1,6 +1,5 @@
 import { remembered } from "../remembered.ts";
 import { readWords } from "../songs/nameWords.ts";
-import { type CanonicalRole, detectStemRoleCanonical } from "./stemTaxonomy.ts";
 import { ROLE_ALIASES, splitCompound, TECHNICAL_ROLE_ALIASES, type TechnicalRole } from "./stemVocabulary.ts";
 
 export interface StemRoleClassification {
@@ -13,13 +12,6 @@ export interface StemRoleClassification {
 	stemCategory: "song" | "technical";
 }
 
-const CANONICAL_TO_DISPLAY: ReadonlyMap<CanonicalRole | null, string> = new Map([
-	["drums", "Drums"],
-	["bass", "Bass"],
-	["background_vocals", "Backing Vocals"],
-	["lead_vocal", "Main Vocals"],
-]);
-
 const TECHNICAL_TO_DISPLAY: Record<TechnicalRole, string> = {
 	click: "Click",
 	ltc: "LTC",
@@ -30,6 +22,11 @@ const TECHNICAL_TO_DISPLAY: Record<TechnicalRole, string> = {
 	soundcheck: "MidHighs",
 	sections_cc: "MidHighs",
 };
+
+/** Drummers and singers make them too. */
+const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
+/** "Mix ohne Klick" and "Full Mix No Vocals" name what they do not hold. */
+const LEFT_OUT = / (?:no|ohne|without)(?: (?:lead|main|backing))? \p{L}+(?= )/gu;
 
 /** The role that a file name speaks of. */
 export function classifyStemRole(fileName: string): StemRoleClassification {
@@ -61,11 +58,13 @@ function roleText(name: string): string {
 }
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
-	const text = roleText(name);
-	const music = findMusicRole(text);
+	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
+	const role = findAlias(ROLE_ALIASES, text);
 	const technicalRole = findAlias(TECHNICAL_ROLE_ALIASES, text);
 	// "Horn Sections" and "Strings CC 1" are music.
-	if (!technicalRole || (technicalRole === "sections_cc" && music)) return music;
+	if (!technicalRole || (technicalRole === "sections_cc" && role)) {
+		return role ? musicRole(role, "alias_match") : null;
+	}
 	return {
 		role: TECHNICAL_TO_DISPLAY[technicalRole],
 		confidence: "high",
@@ -74,20 +73,6 @@ const findRole = remembered((name: string): StemRoleClassification | null => {
 		stemCategory: "technical",
 	};
 });
-
-function findMusicRole(text: string): StemRoleClassification | null {
-	if (/ (?:synth bass|bass synth) /.test(text)) return musicRole("Bass", "synth_bass_compound");
-	const alias = findAlias(ROLE_ALIASES, text);
-	// The lead or main part of an instrument is that instrument.
-	const isInstrument = alias !== null && !["Main Vocals", "Master", "Misc"].includes(alias);
-	const canonical = detectStemRoleCanonical(isInstrument ? text.replace(/ (?:lead|main)(?= )/g, "") : text);
-	const routed = CANONICAL_TO_DISPLAY.get(canonical);
-	// "Vox BG" only begins like a lead.
-	if (routed && !(routed === "Main Vocals" && alias === "Backing Vocals"))
-		return musicRole(routed, `taxonomy_${canonical}`);
-	if (alias) return musicRole(alias, "alias_match");
-	return canonical === "instrumental" ? musicRole("MidHighs", "taxonomy_instrumental") : null;
-}
 
 function findAlias<Role>(aliases: readonly { role: Role; words: readonly string[] }[], text: string) {
 	return aliases.find(({ words }) => words.some((word) => text.includes(` ${word} `)))?.role ?? null;

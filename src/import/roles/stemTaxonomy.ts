@@ -11,9 +11,16 @@ interface RoleTier {
 
 /** Where a name holds words of several roles, the earlier tier wins: a "Bass Drum" is a drum. */
 export const ROLE_TAXONOMY: readonly RoleTier[] = [
-	tier("click", "click, klick, klicktrack, metronome, metronom, subclick"),
-	tier("ltc", "ltc, timecode, zeitcode, smpte, mtc"),
-	tier("cue", "cue, cues, guide, talkback, count in, count off, countin, countoff, ansage"),
+	tier(
+		"click",
+		"click, clicks, clicktrack, clk, klick, klicks, klicktrack, metronome, metronom, metro, subclick",
+	),
+	tier("ltc", "ltc, timecode, time code, zeitcode, smpte, mtc"),
+	tier(
+		"cue",
+		`cue, cues, guide, guides, talkback, count in, count off, countin, countoff, ansage, ansagen, einzähler,
+		einzaehler, vorzähler, vorzaehler`,
+	),
 	tier(
 		"drums",
 		`drums, drum, kick, snare, snares, hihat, hi hat, hat, hats, tom, toms, overhead, overheads, ride, crash,

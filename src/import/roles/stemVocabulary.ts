@@ -1,6 +1,6 @@
 import { normalizeText } from "../../core/text.ts";
 import { remembered } from "../remembered.ts";
-import { ROLE_TAXONOMY, wordList } from "./stemTaxonomy.ts";
+import { type CanonicalRole, ROLE_TAXONOMY, wordList } from "./stemTaxonomy.ts";
 
 export type TechnicalRole =
 	"click" | "cue" | "ltc" | "timecode" | "guide" | "loop_guide" | "sections_cc" | "soundcheck";
@@ -11,43 +11,38 @@ interface Alias<Role> {
 	words: readonly string[];
 }
 
-/** In the order in which they are tried. */
+/** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
-	alias("click", "click, clicks, clicktrack, klick, klicktrack, metronome, metronom, metro, subclick"),
+	alias("click", "taktgeber", "click"),
 	alias("ltc", "ltc, smpte, mtc"),
-	alias("timecode", "timecode, zeitcode, tc, 30 fps, 25 fps, 24 fps"),
-	alias("loop_guide", "loop guide, loopguide"),
+	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
+	alias("loop_guide", "loop guide"),
 	alias("guide", "guide, guides"),
 	alias(
 		"cue",
-		`cue, cues, talkback, count in, count off, countin, countoff, ansage, ansagen, einzähler, vorzähler,
-		announcer, voicetext, texttospeech, ttsmp`,
+		`talk back, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
+		announcement, announcements, voicetext, texttospeech, ttsmp`,
+		"cue",
 	),
 	alias("soundcheck", "soundcheck, linecheck"),
 	alias("sections_cc", "sections, cc"),
 ];
 
-/**
- * What the taxonomy does not know or puts under "instrumental", most specific first. A line further down
- * counts only for names without any of the words above it: a "Gtr Room" is a guitar.
- */
+/** Music, from the words that leave no doubt to those that mean something only alone: a "Lead Synth" is a synth. */
 export const ROLE_ALIASES: readonly Alias<string>[] = [
-	alias("Guide Vocals", "führungsstimme, fuehrungsstimme"),
-	alias("FX", "fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekte"),
-	alias(
-		"Backing Vocals",
-		`harmony, harmonies, chor, chöre, chorstimmen, choirs, bvs, bg, bgs, bgvox, bgvoc, b vox, b voc, vocal
-		chops, zweitstimme, zweite stimme, backgrounds`,
-	),
+	alias("Guide Vocals", "führungsstimme"),
+	alias("Keys", "upright piano"),
 	alias(
 		"Drums",
-		`beat, beats, bd, sd, sn, hh, oh, ohl, ohr, rim, rimshot, sidestick, snr, kik, drms, becken, standtom,
-		hängetom, pauke, pauken, timpani, cajón`,
+		`drum kit, drum set, hi hats, hand clap, hand claps, trommel, perkussion, percussions, becken, standtom,
+		hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rim, rimshot, sidestick, cross stick, snr,
+		kik, drms, drm`,
+		"drums",
 	),
-	alias("Bass", "kontrabass, ebass, moog bass, bassgitarre"),
+	alias("Bass", "kontrabass, e bass, bassgitarre", "bass"),
 	alias(
 		"Guitars",
-		"guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, banjo, ukulele",
+		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, banjo, ukulele`,
 	),
 	alias(
 		"Keys",
@@ -55,22 +50,43 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron`,
 	),
 	alias(
-		"Backing Track",
-		"backing track, backing, playback, playbacks, zuspieler, zuspielung, zuspiel, einspieler, pb, halbplayback, tv track",
-	),
-	alias(
-		"MidHighs",
-		`instrumental, inst, synth, synths, syn, synthesizer, moog, juno, prophet, arp, arps, sequencer, seq,
-		mids, mid highs, midhighs, music, brass, horns, bläser, blaeser, holz, blech, trompete, posaune,
-		saxophon, sax, geige, violine, akkordeon, flöte, glocken, bells, glockenspiel, marimba, vibraphone,
-		percs`,
+		"Backing Vocals",
+		`backing vocal, backing vocs, back vocal, back vocals, back vox, back voc, back vocs, backup vocal,
+		backup vocals, backup vox, backup voc, bg vocal, bg vocals, bg vox, bg voc, b vox, b voc, bvs, bg, bgs,
+		backgrounds, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre, chorstimmen, satzgesang,
+		2 stimme, 3 stimme, zweitstimme, zweite stimme, dritte stimme, oberstimme, unterstimme`,
+		"background_vocals",
 	),
 	alias(
 		"Main Vocals",
-		"lead, main, vox, vocal, vocals, voc, vocs, voice, ldvox, ldvoc, gesang, stimme, rap, acapella, acappella",
+		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, rap, acapella, acappella`,
+		"lead_vocal",
 	),
+	alias(
+		"FX",
+		`fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekte, geräusche`,
+	),
+	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
+	alias(
+		"Backing Track",
+		`backing track, backing, playback, playbacks, halbplayback, zuspieler, zuspielung, zuspiel, einspieler, pb,
+		tv track, tv mix, band mix, minus one, karaoke`,
+	),
+	alias(
+		"MidHighs",
+		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, bläser, holz, blech,
+		trompete, posaune, saxophon, geige, violine, akkordeon, flöte, glocken, bells, glockenspiel, marimba,
+		vibraphone, percs`,
+		"instrumental",
+	),
+	alias("Main Vocals", "lead, main"),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
-	alias("Master", "mix, master, stereo out, summe"),
+	alias(
+		"Master",
+		`mix, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz, ref, rough,
+		demo`,
+		"master",
+	),
 	alias("Video", "video"),
 	alias("Misc", "misc, other, diverses"),
 ];
@@ -154,6 +170,15 @@ export const splitCompound = remembered((key: string): readonly string[] => {
 	return [key];
 });
 
-function alias<Role>(role: Role, words: string): Alias<Role> {
-	return { role, words: wordList(words).map(normalizeText) };
+/** One line: its own words, and those that the build knows for the same role. */
+function alias<Role>(role: Role, words: string, canonical?: CanonicalRole): Alias<Role> {
+	const known = ROLE_TAXONOMY.find((tier) => tier.role === canonical);
+	return { role, words: [...wordList(words), ...(known?.anywhere ?? [])].flatMap(spellings) };
+}
+
+/** "Back Vox" is also written "BackVox", and "Einzähler" "Einzaehler". */
+function spellings(words: string): string[] {
+	const typed = words.replace(/[äöü]/g, (umlaut) => `${normalizeText(umlaut)}e`);
+	const names = [words, typed].map(normalizeText);
+	return [...new Set([...names, ...names.map((name) => name.replaceAll(" ", ""))])];
 }
