@@ -21,8 +21,10 @@ test.each([
 });
 
 test.each([
-	["Keys_8A.wav", "Am", "high"],
-	["Keys 05A.wav", undefined, undefined],
+	["Keys_8A_128.wav", "Am", "high"],
+	["Night Drive 98.5bpm 10b.wav", "D major", "high"],
+	["Amp 1A.wav", undefined, undefined],
+	["Keys 128 05A.wav", undefined, undefined],
 	["Bass - Cis-Moll.wav", "C# minor", "high"],
 	["hmoll", "B minor", "high"],
 	["B Dur.wav", "Bb major", "high"],

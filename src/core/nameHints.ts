@@ -52,6 +52,12 @@ const CAMELOT_MAP = new Map([
 	["12b", "E major"],
 ]);
 
+/** Only beside a tempo: "Amp 1A" is a microphone. */
+const CAMELOT_PATTERNS = [
+	/(?:^|[\s_([-])(\d{1,2}[ab])[)\]]?[\s_-]+[([]?(?:[6-9]\d|1\d\d)(?!\d)/i,
+	/(?<!\d)(?:[6-9]\d|1\d\d)(?:[.,]\d+)?(?:\s*bpm)?[)\]]?[\s_-]+[([]?(\d{1,2}[ab])(?=$|[\s_.)\]-])/i,
+];
+
 /** German pitch names in the order in which they are tried. */
 const GERMAN_PITCH_MAP = new Map([
 	["cis", "C#"],
@@ -102,7 +108,7 @@ export function detectKeyFromText(text: string | null | undefined): KeyHint | nu
 }
 
 function camelotKey(text: string): KeyHint | null {
-	const code = /(?:^|[\s_([-])(\d{1,2}[ab])(?=$|[\s_.)\]-])/i.exec(text)?.[1];
+	const code = CAMELOT_PATTERNS.map((pattern) => pattern.exec(text)?.[1]).find(Boolean);
 	const key = CAMELOT_MAP.get(code?.toLowerCase() ?? "");
 	return key ? keyHint(key) : null;
 }

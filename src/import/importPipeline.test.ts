@@ -208,6 +208,59 @@ test.each([
 	expect(setlist(extractRoot, pathsOf(extractRoot, songs), new Map(), { archives })).toEqual(expected(songs));
 });
 
+/** How bands and studios name the stems of a show. */
+const NAMINGS = [
+	"{nr} - {song}/{stem}",
+	"{song} 128bpm Am/{channel}_{stem}",
+	"{song}-128bpm-Am/{stem}",
+	"Ann Ode - {song}/Ann Ode - {song} - {stem}",
+	"Tonwerk_{song}_Stems/Tonwerk_{song}_{stem}_48k24b",
+	"{song}/Stems/{stem}_mastered",
+	"{song}/Ann_Ode_{song}({stem}_Custom_Backing_Track)",
+	"{song} Projekt/Bounces/{stem}_bip",
+	"1-{nr} {song}/{stem}",
+	"{stem}/{song}",
+	"{song} - {stem}",
+	"{nr}-{channel} {song} - {stem}",
+	"{nr}_{song}_{stem}_v2",
+	"Ann Ode - {song} ({stem})",
+	"{song} - Am - {stem}",
+	"{song}_128_Am_{stem}",
+	"240305_{song}_{stem}_MST",
+	"{song}_{stem}_StudioNord",
+	"{song} - {stem} (mastered)",
+	"{stem} - {song}",
+];
+
+test.each(NAMINGS)("%s", (naming) => {
+	const titles = ["Copper Sky", "Drum Song", "Haus Am See", "Major Tom", "Weiße Nächte"];
+	const stems = {
+		Drums: "Hihats, Perkussion",
+		Bass: "E-Bass",
+		Guitars: "Gtr L",
+		"Main Vocals": "Gesang",
+		"Backing Vocals": "Back Vox, 2. Stimme",
+		Master: "Gesamtmix",
+		Click: "CLK, Klicks",
+		LTC: "Time Code",
+		"Guide Vocals": "Einzaehler",
+	};
+	const nameFiles = (song: string) =>
+		Object.entries(stems).map(([role, names], index) => {
+			const parts: Record<string, string> = {
+				song,
+				nr: `0${titles.indexOf(song) + 1}`,
+				channel: `0${index + 1}`,
+			};
+			const nameFile = (stem: string) =>
+				naming.replace(/\{(\w+)\}/g, (_, part: string) => parts[part] ?? stem);
+			return [role, names.split(", ").map(nameFile).join(", ")];
+		});
+	const songs = titles.map((title): Song => [title, "", Object.fromEntries(nameFiles(title))]);
+	const found = setlist("/Volumes/SSD/Tour", pathsOf("/Volumes/SSD/Tour", songs));
+	expect(found.sort((a, b) => (a.title < b.title ? -1 : 1))).toEqual(expected(songs));
+});
+
 test.each<[string, string, string[]]>([
 	[
 		"an unknown word in a song folder",

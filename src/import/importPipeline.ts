@@ -4,6 +4,7 @@ import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { hashString, isAudioFile } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
+import { MAIN_ALONE } from "./roles/stemRoleClassifier.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
 import {
@@ -61,7 +62,11 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile));
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	const named = detectSongs(paths, archives).map((info, index) => {
+	const files = paths.map((path) => ({
+		path,
+		seconds: metadataByPath.get(path)?.durationSeconds ?? 0,
+	}));
+	const named = detectSongs(files, archives).map((info, index) => {
 		const path = paths[index] ?? "";
 		return nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex);
 	});
@@ -105,9 +110,14 @@ function summarize(songs: SongGroup[]): ImportResult {
 	};
 }
 
-/** macOS puts a companion ("._Drums.wav") beside every file on foreign disks and in archives. */
+/**
+ * MIDI files hold notes but no sound. And macOS puts a companion ("._Drums.wav") beside every file on foreign
+ * disks and in archives.
+ */
 function isStemFile(path: string): boolean {
-	return isAudioFile(path) && !/(?:^|[\\/])(?:\._[^\\/]*|__MACOSX[\\/].*)$/.test(path);
+	return (
+		isAudioFile(path) && !/\.midi?$/i.test(path) && !/(?:^|[\\/])(?:\._[^\\/]*|__MACOSX[\\/].*)$/.test(path)
+	);
 }
 
 /** As file browsers list them, "2 Home" before "10 Encore"; dropped and listed files come in any order. */
@@ -152,13 +162,14 @@ function nameStem(
 function scanFile(
 	filePath: string,
 	originalFileName: string,
-	{ title, folder }: SongInfo,
+	{ title, folder, tempo }: SongInfo,
 	facts: Partial<AudioMetadata>,
 ) {
 	const quality = facts.audioQuality;
 	// "Haus Am See" is in no key.
 	const [label, songFolder] = [originalFileName, fileNameOf(folder)].map((name) => name.replace(title, ""));
-	const bpm = facts.bpmHint ?? detectBpmFromText(label) ?? detectBpmFromText(songFolder);
+	const bpm =
+		facts.bpmHint?.bpm ?? detectBpmFromText(label)?.bpm ?? detectBpmFromText(songFolder)?.bpm ?? tempo;
 	const key = facts.keyHint ?? detectKeyFromText(label) ?? detectKeyFromText(songFolder);
 	return {
 		originalFileName,
@@ -173,8 +184,8 @@ function scanFile(
 		analysisStatus: facts.analysisStatus,
 		analysisWarnings: facts.warnings,
 		analysisErrors: facts.errors,
-		detectedBpm: bpm?.bpm,
-		bpmSource: bpm?.source,
+		detectedBpm: bpm,
+		bpmSource: bpm ? "filename" : undefined,
 		detectedKey: key?.key,
 		keySource: key?.source,
 		peakDb: quality?.peakDb,
@@ -198,6 +209,7 @@ function describeSong({
 	confidence,
 	hints,
 }: Omit<SongGroup, "stems"> & { stems: StemModel[] }): SongGroup {
+	nameMainMix(stems);
 	const arrangement = inferSongArrangementType(stems);
 	const songGroupKey = songName === TECHNICAL_SONG ? "__technical__" : buildSongGroupKey(songName);
 	const named = stems.map((stem): ImportedStem => {
@@ -206,4 +218,12 @@ function describeSong({
 		return Object.assign(stem, renamed, { songName, songGroupKey }, arrangement);
 	});
 	return { songName, title, stems: named, confidence, hints };
+}
+
+/** Live calls a song's whole mix "Main". Without a lead vocal beside it, it may be one. */
+function nameMainMix(stems: readonly StemModel[]): void {
+	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
+	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
+	if (mains.length === voices.length) return;
+	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
 }

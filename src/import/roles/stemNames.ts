@@ -15,7 +15,15 @@ const ARTIST_MARKERS: ReadonlySet<string> = new Set(["tirmo", "qx"]);
 
 export function readStemName(fileName: string): StemName {
 	const name = readWords(fileName);
-	name.words = name.words.filter(({ key }) => !ARTIST_MARKERS.has(key));
+	return nameStem(
+		name,
+		name.words.filter(({ key }) => !ARTIST_MARKERS.has(key)),
+	);
+}
+
+/** Reads a stem's name from those of its words that say something. */
+export function nameStem(whole: NameWords, words: NameWord[]): StemName {
+	const name = { ...whole, words };
 	const [first, ...rest] = name.words;
 	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest)) name.words = rest;
 	const start = startsWithNumber(name.words) ? 1 : 0;
@@ -23,10 +31,10 @@ export function readStemName(fileName: string): StemName {
 	return { name, start, from: start + from, to: start + to };
 }
 
-/** "01 Home", "12. Home" and "3.5 Solo", but neither "808 Kick" nor "4Minutes". */
+/** "01 Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "4Minutes". */
 export function startsWithNumber([first, second]: readonly NameWord[]): boolean {
-	if (!first || !second || first.key === "808") return false;
-	return /^(?:\d{1,3}|0\d+|\d+\.\d)$/.test(first.key) && second.start > first.end;
+	if (!first || !second || first.key === "808" || second.key === "stimme") return false;
+	return /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d)$/.test(first.key) && second.start > first.end;
 }
 
 /** What a name tells on its own: the title is what stands before the label, or else behind it. */
@@ -62,6 +70,11 @@ function isTitleOfSideWords(words: readonly NameWord[]): boolean {
 /** Titles are compared without blanks: "NightDrive" is "Night Drive". */
 export function keyOf(words: readonly NameWord[]): string {
 	return words.map(({ key }) => key).join("");
+}
+
+/** The whole name, but for a number before it. */
+export function nameKey({ name, start }: StemName): string {
+	return keyOf(name.words.slice(start));
 }
 
 export function titleKey({ name, from, to }: StemName): string {

@@ -4,7 +4,7 @@ import { classifyStemRole, classifyStemRoleWithContext } from "./stemRoleClassif
 test.each([
 	[
 		"Drums",
-		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom",
+		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click",
 	],
 	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre"],
 	[
@@ -13,7 +13,7 @@ test.each([
 	],
 	[
 		"Backing Vocals",
-		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs",
+		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs, Backing Vocal, BackVox, Backup Vocals, BGVocals, 2. Stimme",
 	],
 	[
 		"Guitars",
@@ -21,8 +21,11 @@ test.each([
 	],
 	["Keys", "Main Keys, Klavier, Song Strings, Staccato Strings, Rhodes, Warm Pad, Orgel"],
 	["MidHighs", "Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Song Title, "],
-	["Backing Track", "Playback, Zuspieler, Backing Track"],
-	["Master", "Full Mix, Song 2024"],
+	[
+		"Backing Track",
+		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals",
+	],
+	["Master", "Full Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024"],
 	["FX", "FX 1, Riser"],
 	["Misc", "Other"],
 ])("%s: %s", (role, names) => {
@@ -33,10 +36,10 @@ test.each([
 });
 
 test.each([
-	["click", "Click", "Click Song, click_8th, Klick, Metronom, Klickspur"],
+	["click", "Click", "Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks"],
 	["ltc", "LTC", "LTC_010000_30fps, SMPTE"],
-	["timecode", "LTC", "Timecode 25fps"],
-	["cue", "Guide Vocals", "Song Cue, Count-In, Talkback, Ansage"],
+	["timecode", "LTC", "Timecode 25fps, TimeCode, Time Code"],
+	["cue", "Guide Vocals", "Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler"],
 	["guide", "Guide Vocals", "Guide Vox"],
 	["loop_guide", "Guide Vocals", "Loop Guide"],
 	["sections_cc", "MidHighs", "SECTIONS +CC"],

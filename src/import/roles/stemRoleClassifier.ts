@@ -23,6 +23,9 @@ const TECHNICAL_TO_DISPLAY: Record<TechnicalRole, string> = {
 	sections_cc: "MidHighs",
 };
 
+/** The reason for a voice that is called nothing but "Main". */
+export const MAIN_ALONE = "main_alone";
+
 /** Drummers and singers make them too. */
 const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
 /** "Mix ohne Klick" and "Full Mix No Vocals" name what they do not hold. */
@@ -63,7 +66,8 @@ const findRole = remembered((name: string): StemRoleClassification | null => {
 	const technicalRole = findAlias(TECHNICAL_ROLE_ALIASES, text);
 	// "Horn Sections" and "Strings CC 1" are music.
 	if (!technicalRole || (technicalRole === "sections_cc" && role)) {
-		return role ? musicRole(role, "alias_match") : null;
+		const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));
+		return role ? musicRole(role, isMain ? MAIN_ALONE : "alias_match") : null;
 	}
 	return {
 		role: TECHNICAL_TO_DISPLAY[technicalRole],

@@ -107,7 +107,8 @@ const DETAILS = wordList(
 	lick, riff, line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version,
 	ver, v, final, alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard,
 	big, dark, warm, dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd,
-	rd, fps, tuned, part`,
+	rd, fps, tuned, part, custom, mastered,
+	remastered, unmastered, with, mit`,
 );
 
 /** Folders that only sort files, and what folders of songs are called besides their song. */
@@ -128,15 +129,15 @@ export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
 export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel, track, nr"));
 
 /** Folders named after what lies in them; the song's name stands further up. */
-export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
-	wordList(
-		`click, clicks, klick, cue, cues, guide, guides, ltc, timecode, smpte, tech, technik, drums, drum,
-		schlagzeug, percussion, perc, bass, bgv, bgvs, bv, bvs, backing, background, backings, vocal, vocals,
-		vox, voc, lead, main, gesang, chor, choir, instrumental, instrumentals, instruments, instrumente,
-		synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git, gitarren, strings, streicher, brass,
-		horns, bläser, fx, sfx, playback`,
+export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set([
+	...TECHNICAL_ROLE_ALIASES.flatMap(({ words }) => words.filter((word) => !word.includes(" "))),
+	...wordList(
+		`tech, technik, drums, drum, schlagzeug, percussion, perc, bass, bgv, bgvs, bv, bvs, backing, background,
+		backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental, instrumentals,
+		instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git, gitarren,
+		strings, streicher, brass, horns, bläser, fx, sfx, playback`,
 	).map(normalizeText),
-);
+]);
 
 const roleNames = [
 	...ROLE_TAXONOMY.flatMap(({ anywhere, first }) => [...anywhere, ...first]),

@@ -17,35 +17,62 @@ export interface NameWords {
 	words: NameWord[];
 	/** Written without any blank, so capitals may separate words. */
 	isCompact: boolean;
+	/** In BPM, where the name holds one. */
+	tempo: number | null;
 }
 
 const apart = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}#♯])`;
 const TEMPO = "\\d{2,3}(?:[.,]\\d+)?";
-
-const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭]|(?:1[0-2]|[1-9])[AB])";
+/** What a number without "BPM" must be to count as a tempo. */
+const BARE_TEMPO = "(?:[6-9]\\d|1\\d\\d)";
+const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
+const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
-const FACTS = [
-	new RegExp(apart(`(?:${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`), "giu"),
-	new RegExp(`[([]${TEMPO}[)\\]]`, "g"),
-	new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu"),
-	new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu"),
-	new RegExp(`(?<=(?:ltc|smpte|timecode)[\\s_-]*)${apart("[\\d-]{4,}")}`, "giu"),
-	new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu"),
-	new RegExp(
-		apart("(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
-		"giu",
-	),
-	new RegExp(`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`, "giu"),
-	new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?"), "giu"),
+const FACTS: readonly { pattern: RegExp; isTempo?: true }[] = [
+	{
+		pattern: new RegExp(
+			apart(`(?:${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`),
+			"giu",
+		),
+		isTempo: true,
+	},
+	{ pattern: new RegExp(`[([]${TEMPO}[)\\]]`, "g"), isTempo: true },
+	{ pattern: new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu") },
+	{ pattern: new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu") },
+	{ pattern: new RegExp(apart("2\\d[01]\\d[0-3]\\d"), "gu") },
+	{ pattern: new RegExp(`(?<=(?:ltc|smpte|timecode)[\\s_-]*)${apart("[\\d-]{4,}")}`, "giu") },
+	{ pattern: new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu") },
+	{
+		pattern: new RegExp(
+			apart("(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
+			"giu",
+		),
+	},
+	{
+		pattern: new RegExp(
+			`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`,
+			"giu",
+		),
+	},
+	{ pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?"), "giu") },
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
-	new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu"),
-	new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu"),
-	// A single letter or a bare number is a key or a tempo only beside the other.
-	new RegExp(`(?<=\\n[\\s_-]*)${apart("[B-G]")}`, "gu"),
-	new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n)`, "gu"),
-	new RegExp(`${apart("(?:[6-9]\\d|1\\d\\d)")}(?=[\\s_-]*\\n)`, "gu"),
+	{ pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu") },
+	{ pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
+	// A single letter, a Camelot code or a bare number is a key or a tempo only beside the other.
+	{ pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|${CAMELOT})`)}`, "gu") },
+	{ pattern: new RegExp(`${apart(CAMELOT)}(?=[\\s_-]*\\n)`, "gu") },
+	{ pattern: new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n|\\s[-–]\\s)`, "gu") },
+	{
+		pattern: new RegExp(apart(`${BARE_TEMPO}[\\s_-]+(?:[B-G](?=[\\s_-])|${CAMELOT})`), "gu"),
+		isTempo: true,
+	},
+	{ pattern: new RegExp(apart(`${CAMELOT}[\\s_-]+${BARE_TEMPO}`), "gu"), isTempo: true },
+	{ pattern: new RegExp(`${apart(BARE_TEMPO)}(?=[\\s_-]*\\n)`, "gu"), isTempo: true },
 ];
+
+/** "Home-C-Drums" */
+const HYPHENED_KEY = /(?<=[^\s-]-)[A-H](?=-\S)/g;
 
 /** Takes the name of an audio file, an archive or a folder apart. */
 export function readWords(name: string): NameWords {
@@ -53,31 +80,45 @@ export function readWords(name: string): NameWords {
 	const whole = name.normalize("NFC");
 	const stem = isAudioFile(whole) || /\.zip$/i.test(whole) ? whole.slice(0, whole.lastIndexOf(".")) : whole;
 	const isCompact = !/\s/.test(stem.trim());
-	let text = isCompact ? stem.replace(blankOf(stem), " ") : stem;
-	for (const fact of FACTS) {
-		text = text.replace(fact, (found: string, ...rest: unknown[]) => {
+	let text = stem.replace(HYPHENED_KEY, "\n");
+	if (isCompact) text = text.replace(blankOf(text), " ");
+	let tempo: number | null = null;
+	for (const { pattern, isTempo } of FACTS) {
+		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
 			const end = Number(rest.at(-2)) + found.length;
-			return found === "Am" && isBeforeTitleWord(text, end) ? found : "\n";
+			if (found === "Am" && isBeforeTitleWord(text, end)) return found;
+			if (isTempo) tempo ??= tempoIn(found);
+			return "\n";
 		});
 	}
 
 	const words: NameWord[] = [];
 	let end = 0;
-	for (const match of text.matchAll(/^\d{1,2}\.\d(?=[\s_-])|[\p{L}\p{M}\p{N}]+(?:['’`´][\p{L}\p{M}]+)*/gu)) {
+	for (const match of text.matchAll(
+		/^\d{1,2}(?:\.\d|-\d\d)(?=[\s_-])|[\p{L}\p{M}\p{N}]+(?:['’`´][\p{L}\p{M}]+)*/gu,
+	)) {
 		let opensPart = /\n|(?:^|\s)[-–—]+\s|_|[([]/.test(text.slice(end, match.index)) && words.length > 0;
 		end = match.index;
-		for (const piece of match[0].split(/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u)) {
+		for (const piece of match[0].split(
+			/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll}{2})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u,
+		)) {
 			words.push({ key: normalizeText(piece), start: end, end: end + piece.length, opensPart });
 			end += piece.length;
 			opensPart = false;
 		}
 	}
-	return { text, words: words.filter((word) => word.key !== ""), isCompact };
+	return { text, words: words.filter((word) => word.key !== ""), isCompact, tempo };
+}
+
+/** Null for what nobody would count. */
+export function tempoIn(text: string): number | null {
+	const bpm = /(?<!\d)(?:[4-9]\d|[12]\d\d)(?:[.,]\d+)?(?!\d)/.exec(text)?.[0];
+	return bpm ? Number(bpm.replace(",", ".")) : null;
 }
 
 /** "Haus Am See" is German; "Night Drive Am Kick" is in A minor. */
 function isBeforeTitleWord(text: string, position: number): boolean {
-	const next = /^\s(\p{L}+)/u.exec(text.slice(position))?.[1];
+	const next = /^[\s_](\p{L}+)/u.exec(text.slice(position))?.[1];
 	return next !== undefined && wordKind(normalizeText(next)) === "title";
 }
 

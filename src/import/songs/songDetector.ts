@@ -1,11 +1,19 @@
 import { normalizeText } from "../../core/text.ts";
 import { groupBy } from "../groupBy.ts";
-import { hasTitle, keyOf, labelOf, readStemName } from "../roles/stemNames.ts";
+import { hasTitle, labelOf, nameKey, readStemName } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
-import { fileNameOf, type ImportedArchive, songFolderFinder } from "./songFolders.ts";
-import { isTechnical, nameSongs, type Stem } from "./songsOfFolder.ts";
-import { writeTitles } from "./songTitles.ts";
+import { withoutRecurringWords } from "./recurringWords.ts";
+import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
+import {
+	areEquallyLong,
+	isTechnical,
+	nameByFolder,
+	nameSongs,
+	type Stem,
+	titlesWithStems,
+} from "./songsOfFolder.ts";
+import { type WrittenTitle, writeTitles } from "./songTitles.ts";
 
 /** Technical files that belong to no song. */
 export const TECHNICAL_SONG = "Technical";
@@ -22,6 +30,8 @@ export interface SongInfo {
 	section: string | null;
 	/** The song folder; spellings are compared only within one. */
 	folder: string;
+	/** In BPM, as the name of the file or folder tells it. */
+	tempo: number | null;
 	/** From what the name says besides the title. */
 	role: StemRoleClassification;
 }
@@ -32,14 +42,19 @@ export interface SongInfo {
  * is the stem. Where the files of a folder name no titles, the folder is the song.
  */
 export function detectSongs(
-	filePaths: readonly string[],
+	files: readonly { path: string; seconds: number }[],
 	archives: readonly ImportedArchive[] = [],
 ): SongInfo[] {
-	const folderOf = songFolderFinder(archives);
-	const stems = filePaths.map((path): Stem => {
-		const name = readStemName(fileNameOf(path));
-		return { ...name, folder: folderOf(path), song: null };
-	});
+	const songFolders = findSongFolders(
+		files.map(({ path }) => path),
+		archives,
+	);
+	const stems = withoutRecurringWords(
+		songFolders.map((folder, index): Stem => {
+			const { path = "", seconds = 0 } = files[index] ?? {};
+			return { ...readStemName(fileNameOf(path)), folder, seconds, song: null };
+		}),
+	);
 	const folders = groupBy(stems, (stem) => stem.folder.path);
 	const uses = groupBy(
 		[...folders.values()].flatMap((inFolder) => [...new Set(inFolder.map(nameKey))]),
@@ -52,11 +67,23 @@ export function detectSongs(
 		for (const stem of inFolder.filter(isStem)) stem.to = stem.from = stem.start;
 		nameSongs(inFolder);
 	}
+	joinOddFolders([...folders.values()]);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
-	return stems.map((stem) => describeStem(stem, (stem.song && titles.get(stem.song)) || null));
+	return stems.map((stem) => describeStem(stem, stem.song ? titles.get(stem.song) : undefined));
 }
 
-function describeStem(stem: Stem, title: string | null): SongInfo {
+/** Where all other folders hold one song each, so does one whose stems are called "Anna" and "U87". */
+function joinOddFolders(folders: readonly Stem[][]): void {
+	const split = folders.filter((stems) => new Set(stems.flatMap(({ song }) => song ?? [])).size > 1);
+	if (split.length * 2 >= folders.length) return;
+	for (const stems of split) {
+		const music = stems.filter((stem) => !isTechnical(stem));
+		if (titlesWithStems(music).size < 2 && areEquallyLong(music)) nameByFolder(stems);
+	}
+}
+
+function describeStem(stem: Stem, written: WrittenTitle | undefined): SongInfo {
+	const title = written?.text;
 	const label = labelOf(stem);
 	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
 	const unnamed = role.stemCategory === "technical" ? TECHNICAL_SONG : UNKNOWN_SONG;
@@ -66,6 +93,7 @@ function describeStem(stem: Stem, title: string | null): SongInfo {
 		pattern: title ? patternOf(stem) : "unknown_fallback",
 		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
 		folder: stem.folder.path,
+		tempo: stem.name.tempo ?? written?.tempo ?? null,
 		role,
 	};
 }
@@ -74,10 +102,6 @@ function patternOf(stem: Stem): string {
 	if (!hasTitle(stem)) return "parent_folder";
 	if (stem.from > stem.start) return "role_prefix_song";
 	return stem.name.words[stem.to]?.opensPart ? "song_dash_role" : "generic_filename";
-}
-
-function nameKey({ name, start }: Stem): string {
-	return keyOf(name.words.slice(start));
 }
 
 /** The key by which spellings of one title meet, whatever their artist, track number and year. */

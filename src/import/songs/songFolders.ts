@@ -1,5 +1,6 @@
-import { startsWithNumber } from "../roles/stemNames.ts";
-import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS } from "../roles/stemVocabulary.ts";
+import { groupBy } from "../groupBy.ts";
+import { keyOf, startsWithNumber } from "../roles/stemNames.ts";
+import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import { type NameWord, readWords } from "./nameWords.ts";
 import type { SongTitle } from "./songTitles.ts";
 
@@ -45,12 +46,21 @@ export function fileNameOf(path: string): string {
 	return slashes.slice(slashes.lastIndexOf("/") + 1).normalize("NFC");
 }
 
-/** Gives every file's folder; files of the same song folder share the record's `path`. */
-export function songFolderFinder(archives: readonly ImportedArchive[]): (filePath: string) => SongFolder {
+/** The folder of every file; files of the same song folder share the record's `path`. */
+export function findSongFolders(
+	filePaths: readonly string[],
+	archives: readonly ImportedArchive[],
+): SongFolder[] {
 	const roots = archives.map(({ zipPath, extractRoot }) => ({
 		root: `${slashed(extractRoot)}/`,
 		name: fileNameOf(zipPath),
 	}));
+	const places = filePaths.map((filePath) => {
+		const path = slashed(filePath);
+		const archive = roots.find(({ root }) => path.startsWith(root));
+		return parentOf(archive ? `${archive.name}/${path.slice(archive.root.length)}` : path);
+	});
+	const sortingFolders = findSortingFolders(new Set(places));
 	const found = new Map<string, SongFolder>();
 
 	const findFolder = (path: string): SongFolder => {
@@ -63,22 +73,36 @@ export function songFolderFinder(archives: readonly ImportedArchive[]): (filePat
 	};
 	const readFolder = (path: string): SongFolder => {
 		if (PLACES.some((place) => place.test(path))) return { path, title: null, sortedBy: "" };
-		const cut = path.lastIndexOf("/");
-		const folderName = path.slice(cut + 1);
+		const folderName = fileNameOf(path);
 		const name = readWords(folderName);
-		const words = withoutContainerWords(name.words);
+		const words = sortingFolders.has(path) ? [] : withoutContainerWords(name.words);
 		const number = (startsWithNumber(words) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number }, sortedBy: "" };
-		const above = findFolder(path.slice(0, Math.max(cut, 0)));
+		const above = findFolder(parentOf(path));
 		return { ...above, sortedBy: `${above.sortedBy} ${folderName}`.trim() };
 	};
 
-	return (filePath) => {
-		const path = slashed(filePath);
-		const archive = roots.find(({ root }) => path.startsWith(root));
-		const place = archive ? `${archive.name}/${path.slice(archive.root.length)}` : path;
-		return findFolder(place.slice(0, Math.max(place.lastIndexOf("/"), 0)));
-	};
+	return places.map(findFolder);
+}
+
+function parentOf(path: string): string {
+	return path.slice(0, Math.max(path.lastIndexOf("/"), 0));
+}
+
+/** Beside "Drums" and "Bass", "Gtr L" is no song either. */
+function findSortingFolders(paths: ReadonlySet<string>): Set<string> {
+	const siblings = [...groupBy(paths, parentOf).values()].map((folders) => ({
+		folders,
+		sorting: folders.filter((folder) => namesOnlyRole(fileNameOf(folder))),
+	}));
+	return new Set(
+		siblings.flatMap(({ folders, sorting }) => (sorting.length * 2 > folders.length ? sorting : [])),
+	);
+}
+
+function namesOnlyRole(folderName: string): boolean {
+	const kinds = readWords(folderName).words.map(({ key }) => wordKind(key));
+	return kinds.includes("role") && !kinds.includes("title");
 }
 
 /** "Night Drive Stems 2" is "Night Drive"; nothing is left of "Stems" and "Lead Vocals". */
@@ -87,7 +111,7 @@ function withoutContainerWords(words: readonly NameWord[]): NameWord[] {
 	const isContainer = (word: NameWord | undefined) => CONTAINER_WORDS.has(word?.key ?? "");
 	const sortsFiles = (word: NameWord) =>
 		isContainer(word) || FOLDER_ROLE_WORDS.has(word.key) || isNumber(word);
-	if (words.every(sortsFiles) && !words.every(isNumber)) return [];
+	if (FOLDER_ROLE_WORDS.has(keyOf(words)) || (words.every(sortsFiles) && !words.every(isNumber))) return [];
 
 	const title = [...words];
 	while (isContainer(title.at(-1)) || (isNumber(title.at(-1)) && isContainer(title.at(-2)))) title.pop();

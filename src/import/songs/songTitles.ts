@@ -1,7 +1,7 @@
 import { groupBy } from "../groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
-import { type NameWord, type NameWords, writeTitle } from "./nameWords.ts";
+import { type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";
 
 /** A title where it stands in the name of a file or folder. */
 export interface SongTitle {
@@ -11,21 +11,27 @@ export interface SongTitle {
 	number: NameWord | null;
 }
 
+export interface WrittenTitle {
+	text: string;
+	/** The one beside it, in BPM. */
+	tempo: number | null;
+}
+
 /** Writes the titles of an import. Only side by side do they show what is counted and who the artist is. */
-export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, string> {
+export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, WrittenTitle> {
 	const isCommon = (count: number) => count > 1 && count * 3 > titles.size * 2;
 	const numbersCount = isCommon([...titles].filter(({ number }) => number).length);
 	const numbersAreTempos = isCommon([...titles].filter(endsWithTempo).length);
 	const parts = groupBy([...titles].flatMap(partsOf), keyOf);
 	const isArtist = (part: NameWord[]) => isCommon(parts.get(keyOf(part))?.length ?? 0);
 
-	const write = (title: SongTitle): string => {
+	const write = (title: SongTitle): WrittenTitle => {
 		const own = partsOf(title).filter((part) => !isArtist(part));
 		const isTitle = own.some(hasTitleWord) || (own.length > 0 && titles.size > 3);
 		const words = isTitle ? own.flat() : [...title.words];
-		if (numbersAreTempos && endsWithTempo(title)) words.pop();
-		const keepsNumber = title.number && !numbersCount && !isTrackNumber(title);
-		return writeTitle(title.name, keepsNumber && title.number ? [title.number, ...words] : words);
+		const bpm = numbersAreTempos && endsWithTempo(title) ? words.pop() : undefined;
+		if (title.number && !numbersCount && !isTrackNumber(title)) words.unshift(title.number);
+		return { text: writeTitle(title.name, words), tempo: title.name.tempo ?? tempoIn(bpm?.key ?? "") };
 	};
 	return new Map([...titles].map((title) => [title, write(title)]));
 }

@@ -9,12 +9,18 @@ import type { SongTitle } from "./songTitles.ts";
 /** A file on its way to its song. */
 export interface Stem extends StemName {
 	folder: SongFolder;
+	/** 0 where the length is not known. */
+	seconds: number;
 	song: SongTitle | null;
 }
+
+/** The stems of one song are bounced together; whole songs are hardly ever that close. */
+const SAME_LENGTH_SECONDS = 1;
 
 /** Names the song of every stem of one folder. */
 export function nameSongs(stems: readonly Stem[]): void {
 	takeNumbersForTitles(stems);
+	findSectionSongs(stems);
 	extendTitles(stems);
 	findKnownTitles(stems);
 
@@ -46,6 +52,32 @@ function takeNumbersForTitles(stems: readonly Stem[]): void {
 	const byNumber = counted.map((stem) => ({ ...stem, start: 0, from: 0, to: 1 }));
 	if (counted.length * 2 <= stems.length || titlesWithStems(byNumber).size < 2) return;
 	for (const stem of counted) Object.assign(stem, { start: 0, from: 0, to: 1 });
+}
+
+/** Beside titled songs, "Intro Pad" and "Intro Drums" are a song of their own when their length says so. */
+function findSectionSongs(stems: readonly Stem[]): void {
+	const titles = titlesWithStems(stems);
+	const titled = stems.filter((stem) => titles.has(titleKey(stem)));
+	const untitled = stems.filter((stem) => !hasTitle(stem) && sectionsAtStart(stem) > 0);
+	for (const song of groupBy(untitled, ({ name, start }) => name.words[start]?.key).values()) {
+		const isSong = new Set(song.map(kindOf)).size > 1 || song.every(isWhole);
+		const hasOwnLength = areEquallyLong(song) && !titled.some((stem) => areEquallyLong([...song, stem]));
+		if (titled.length === 0 || !isSong || !hasOwnLength) continue;
+		for (const stem of song) stem.to = stem.start + sectionsAtStart(stem);
+	}
+}
+
+/** How many words of the name, from its start, name a section. */
+function sectionsAtStart({ name, start }: Stem): number {
+	const words = name.words.slice(start);
+	const end = words.findIndex(({ key }) => !SECTION_WORDS.has(key));
+	return end < 0 ? words.length : end;
+}
+
+export function areEquallyLong(stems: readonly Stem[]): boolean {
+	const lengths = stems.map(({ seconds }) => seconds);
+	const shortest = Math.min(...lengths);
+	return shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
 }
 
 /** Looks in every name for the title of its folder and for those that other names show. */
@@ -88,7 +120,7 @@ function titleAtEnd({ name: { words }, start }: Stem, knownParts: ReadonlySet<st
 }
 
 /** The titles that come with stems of several kinds, as the titles of songs do. */
-function titlesWithStems(stems: readonly Stem[]): Set<string> {
+export function titlesWithStems(stems: readonly Stem[]): Set<string> {
 	const songs = [...groupBy(stems.filter(hasTitle), titleKey)];
 	return new Set(songs.filter(([, files]) => new Set(files.map(kindOf)).size > 1).map(([title]) => title));
 }
@@ -100,7 +132,7 @@ function filesOfOneKind(stems: readonly Stem[]): Stem[] {
 	return new Set(most.map(titleKey)).size > 1 ? most : [];
 }
 
-function nameByFolder(stems: readonly Stem[]): void {
+export function nameByFolder(stems: readonly Stem[]): void {
 	const song = stems[0]?.folder.title ?? null;
 	for (const stem of stems) {
 		stem.song = song;
@@ -111,6 +143,8 @@ function nameByFolder(stems: readonly Stem[]): void {
 
 function nameByFiles(stems: readonly Stem[]): void {
 	const titled = stems.filter(hasTitle);
+	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 > titled.length;
+	if (titlesComeLast) stems.forEach(takeLastPart);
 	const titlesComeFirst = titled.filter((stem) => stem.from === stem.start).length * 2 > titled.length;
 	if (titlesComeFirst && new Set(titled.map(titleKey)).size > 1) {
 		findTitlesOfSideWords(stems.filter((stem) => !hasTitle(stem)));
@@ -149,9 +183,15 @@ function extendTitle(song: readonly Stem[]): void {
 	}
 }
 
-/** "NIGHTDRIVE" or "ND" in the folder "Night Drive". */
+/** "NIGHTDRIVE", "ND" or "Ann Ode - Night Drive" in the folder "Night Drive". */
 function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
-	return song.every((stem) => titleKey(stem) === keyOf(title.words) || isShortFor(titleKey(stem), title));
+	const folderKey = keyOf(title.words);
+	return song.every((stem) => {
+		const words = stem.name.words.slice(stem.from, stem.to);
+		return (
+			words.some((_, index) => keyOf(words.slice(index)) === folderKey) || isShortFor(keyOf(words), title)
+		);
+	});
 }
 
 /** "ND" for "Night Drive", "WF" for "Wildfire", "LMI" for "Let Me In (Live)". */
@@ -182,22 +222,20 @@ function findTitlesOfSideWords(stems: readonly Stem[]): void {
 		const titleLength = sharedWords(song).length;
 		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.start + titleLength })));
 		for (const stem of song) {
-			const words = stem.name.words.slice(stem.start);
-			const sections = words.findIndex(({ key }) => !SECTION_WORDS.has(key));
-			stem.to = stem.start + (kinds.size > 1 ? titleLength : Math.max(0, sections));
+			stem.to = stem.start + (kinds.size > 1 ? titleLength : sectionsAtStart(stem));
 		}
 	}
 }
 
-/** What counts the songs, or else the name's first part. */
+/** What counts the songs, or else the name's first part or word. */
 function openingOf(stem: Stem): string {
 	const { words } = stem.name;
 	const end = words.findIndex((word, index) => index > 0 && word.opensPart);
-	return numberOf(stem) || keyOf(words.slice(0, end < 0 ? undefined : end));
+	return numberOf(stem) || keyOf(words.slice(0, end < 0 ? 1 : end));
 }
 
 /** The words that all names begin with; each keeps one of its own. */
-function sharedWords(stems: readonly Stem[]): string[] {
+export function sharedWords(stems: readonly Stem[]): string[] {
 	const [first = [], ...others] = stems.map(({ name, start }) =>
 		name.words.slice(start).map(({ key }) => key),
 	);
@@ -207,6 +245,13 @@ function sharedWords(stems: readonly Stem[]): string[] {
 			others.some((words) => words[index] !== word || index === words.length - 1),
 	);
 	return first.slice(0, Math.max(0, end));
+}
+
+/** Among "Kick - Home" and "Bass - Home", "Kick - Broken Strings" is no stem called "Strings". */
+function takeLastPart(stem: Stem): void {
+	const { words } = stem.name;
+	const from = words.findLastIndex((word) => word.opensPart);
+	if (from > stem.start) Object.assign(stem, { from, to: words.length });
 }
 
 function takeWholeName(stem: Stem): void {

@@ -39,6 +39,42 @@ test("songs have their title as written, their music, and what click and names t
 	]);
 });
 
+const twoSongs = { "Home/Kick": 180, "Home/Bass": 180, "Sky/Kick": 200, "Sky/Bass": 200 };
+
+test.each<[string, Record<string, number>, string[]]>([
+	[
+		"a song whose stems have odd names",
+		{ ...twoSongs, "River/Anna": 190, "River/U87": 190.4 },
+		["Home: 2", "River: 2", "Sky: 2"],
+	],
+	[
+		"a folder of whole songs",
+		{ ...twoSongs, "Zugaben/River": 190, "Zugaben/Stone": 210 },
+		["Home: 2", "Sky: 2", "River: 1", "Stone: 1"],
+	],
+	[
+		"sections that are songs of their own",
+		{
+			"Intro Pad": 30,
+			"Intro Kick": 30,
+			"Outro Pad": 60,
+			"Outro FX": 60,
+			"Home Kick": 180,
+			"Home Bass": 180,
+		},
+		["Home: 2", "Intro: 2", "Outro: 2"],
+	],
+	[
+		"sections of a song",
+		{ "Intro Pad": 180, "Intro Kick": 180, "Home Kick": 180, "Home Bass": 180, "Home LV": 180 },
+		["Home: 5"],
+	],
+])("lengths tell %s", (_, files, expected) => {
+	const lengths = Object.entries(files).map(([name, seconds]) => [`/Volumes/SSD/${name}.wav`, seconds]);
+	const songs = importSongs(Object.fromEntries(lengths));
+	expect(songs.map(({ name, stems }) => `${name}: ${stems.length}`)).toEqual(expected);
+});
+
 test("an import fills an empty setlist and leaves the songs of any other as they are", () => {
 	const [old, added] = [createSetlistSong({ bpm: 97 }), createSetlistSong()];
 	const ready = { phase: "ready", analysisMode: "auto" } as const;
