@@ -43,7 +43,7 @@ export interface SongModel {
 
 	// The page sets these on every song that it exports.
 
-	/** "audio" for a song that the engine has heard: what it shows of the song, the set gets. */
+	/** "audio" once the engine has heard the song. The set then gets what the page shows of it. */
 	analysisSource?: "audio" | "hint";
 	/** 0 to 1, for a measured key. */
 	keyConfidence?: number;
