@@ -109,17 +109,3 @@ function addReplyOfSong(
 	});
 	return applyAudioAnalysisToStemDeep(analysis, reply);
 }
-
-/** The names under which later steps and the next export find it. */
-export function filesOfAnalysis(analysis: BuildAnalysis): Record<string, object> {
-	return {
-		"song-deep-analysis.json": analysis.songDeepAnalysis,
-		"stem-deep-analysis.json": analysis.stemDeepAnalysis,
-		"session-analysis-summary.json": analysis.sessionAnalysisSummary,
-		"timeline-plan.json": analysis.timelinePlan,
-		"lane-assignment-plan.json": analysis.laneAssignmentPlan,
-		"locator-plan.json": analysis.locatorPlan,
-		"meter-plan.json": analysis.meterPlan,
-		"tempo-plan.json": analysis.tempoPlan,
-	};
-}

@@ -1,9 +1,7 @@
 import {
 	buildMeterPlan,
-	buildSessionAnalysisSummary,
 	buildTempoPlan,
 	type MeterPlan,
-	type SessionAnalysisSummary,
 	type TempoPlan,
 } from "../analysis/songs/sessionAnalysisBuilder.ts";
 import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
@@ -20,7 +18,6 @@ export interface ShowPlans {
 	locatorPlan: LocatorPlan;
 	meterPlan: MeterPlan;
 	tempoPlan: TempoPlan;
-	sessionAnalysisSummary: SessionAnalysisSummary;
 }
 
 export function planShow(
@@ -34,12 +31,11 @@ export function planShow(
 		startBeat: settings.timelineStartBeat,
 		meterPlan,
 	});
-	const laneAssignmentPlan = buildGoldLaneAssignmentPlan(stemDeepAnalysis, timelinePlan, {
-		warpEnabled: settings.warpEnabled === true,
-	});
 	return {
 		timelinePlan,
-		laneAssignmentPlan,
+		laneAssignmentPlan: buildGoldLaneAssignmentPlan(stemDeepAnalysis, timelinePlan, {
+			warpEnabled: settings.warpEnabled === true,
+		}),
 		locatorPlan: buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, {
 			minSectionConfidence: settings.sectionConfidenceThreshold,
 			ableSet: settings.ableSet === true,
@@ -47,10 +43,5 @@ export function planShow(
 		}),
 		meterPlan,
 		tempoPlan: buildTempoPlan(songDeepAnalysis, timelinePlan),
-		sessionAnalysisSummary: buildSessionAnalysisSummary(
-			songDeepAnalysis,
-			stemDeepAnalysis,
-			laneAssignmentPlan,
-		),
 	};
 }

@@ -5,7 +5,6 @@ import {
 	countTag,
 	decodeXml,
 	escapeXmlAttr,
-	expandSelfClosingTag,
 	findTagBlock,
 	readAttrInt,
 	readAttrValue,
@@ -63,10 +62,6 @@ test("clips are added to full and to empty lists in one go", () => {
 	expect(applyEdits(set, edits.reverse())).toBe(
 		'<Set><Track><Events><Clip /><New /></Events><Other Id="1"><New /></Other></Track></Set>',
 	);
-	expect(expandSelfClosingTag('<E Id="1"/><E />', "E")).toEqual({
-		xml: '<E Id="1"></E><E></E>',
-		expanded: 2,
-	});
 });
 
 test("edits keep the order of insertions and refuse to overlap", () => {

@@ -204,22 +204,11 @@ export function stripTagBlocks(text: string, name: string): { xml: string; remov
 
 /** Removes every element of this name that is one self-closing tag. */
 export function stripSelfClosing(text: string, name: string): { xml: string; removed: number } {
-	const { xml, count } = replaceSelfClosing(text, name, () => "");
-	return { xml, removed: count };
-}
-
-/** Gives every self-closing element of this name an opening and a closing tag. */
-export function expandSelfClosingTag(text: string, name: string): { xml: string; expanded: number } {
-	const { xml, count } = replaceSelfClosing(text, name, (tag) => withBody(tag, ""));
-	return { xml, expanded: count };
-}
-
-function replaceSelfClosing(text: string, name: string, replacement: (tag: string) => string) {
-	const edits: TextEdit[] = [];
+	const cuts: TextEdit[] = [];
 	for (const { start, end, step } of tagsNamed(text, name)) {
-		if (step === 0) edits.push({ start, end, text: replacement(text.slice(start, end)) });
+		if (step === 0) cuts.push({ start, end, text: "" });
 	}
-	return { xml: applyEdits(text, edits), count: edits.length };
+	return { xml: applyEdits(text, cuts), removed: cuts.length };
 }
 
 /** The line of a position, counted from 1. */

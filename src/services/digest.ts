@@ -1,16 +1,7 @@
 import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
-import { pipeline } from "node:stream/promises";
 
 export function sha256(data: string | Uint8Array): string {
 	return createHash("sha256").update(data).digest("hex");
-}
-
-/** Reads the file block by block, so stems of any length take the same memory. */
-export async function sha256File(path: string): Promise<string> {
-	const hash = createHash("sha256");
-	await pipeline(createReadStream(path, { highWaterMark: 1 << 20 }), hash);
-	return hash.digest("hex");
 }
 
 /**

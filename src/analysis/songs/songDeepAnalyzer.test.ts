@@ -1,14 +1,9 @@
-import { readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { afterAll, describe, expect, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
 import { projectOf, stemAnalysis, stemRow } from "../../../test/stemRows.ts";
-import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
-import { analyzeSongDeep, writeSongDeepAnalysis } from "./songDeepAnalyzer.ts";
+import { analyzeSongDeep } from "./songDeepAnalyzer.ts";
 import { getMeter } from "./songMeter.ts";
-
-const folder = temporaryFolder(afterAll);
 
 function analyze(song: Partial<SongModel>, stems: StemDeepRow[] = []) {
 	const songs = [{ ...createSongModel({ id: "song1", name: "Night Drive" }), ...song }];
@@ -172,16 +167,4 @@ test("a song without stems, length, sections and tempo is a row that says so", (
 		["SONG START", 0],
 		["STOP", 0],
 	]);
-});
-
-test("only the project's own file must be written", () => {
-	const analysis = { generatedAt: "now", songCount: 0, songs: [] };
-	const file = join(folder, "plans", "song-deep-analysis.json");
-	const blocked = join(folder, "blocked");
-	writeFileSync(blocked, "");
-	const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-	writeSongDeepAnalysis(analysis, [file, join(blocked, "copy.json")]);
-	expect(JSON.parse(readFileSync(file, "utf8"))).toEqual(analysis);
-	expect(warn).toHaveBeenCalledOnce();
-	expect(() => writeSongDeepAnalysis(analysis, [join(blocked, "plan.json")])).toThrow();
 });

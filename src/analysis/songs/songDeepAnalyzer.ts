@@ -1,13 +1,10 @@
-import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
-import { logger } from "../../core/logger.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { AbleSetOptions, SongModel } from "../../core/project/songModel.ts";
 import type { SectionFlagMap } from "../../core/sections/sectionFlags.ts";
 import { normalizeDetectedSections } from "../../core/sections/sectionGuard.ts";
 import { groupBy } from "../../import/groupBy.ts";
-import { writeJson } from "../../import/projectFs.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
 import { isReferenceRole, orderStemsByTempoRelevance } from "../stems/stemTempoOrder.ts";
@@ -192,16 +189,4 @@ export function highest(values: readonly (number | null)[]): number | null {
 function lowest(values: readonly (number | null)[]): number | null {
 	const known = values.filter((value) => value !== null);
 	return known.length > 0 ? Math.min(...known) : null;
-}
-
-/** The first path is the project's own file; the others are copies for diagnostics, and may fail. */
-export function writeSongDeepAnalysis(analysis: SongDeepAnalysis, outPaths: readonly string[]): void {
-	for (const [index, path] of outPaths.entries()) {
-		try {
-			writeJson(path, analysis);
-		} catch (error) {
-			if (index === 0) throw error;
-			logger.warn(`The diagnostics copy ${path} could not be written.`, errorMessage(error));
-		}
-	}
 }

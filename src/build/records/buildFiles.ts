@@ -16,12 +16,13 @@ import {
 import { hashObject } from "../../services/digest.ts";
 import { inspectAlsTemplate } from "../../templates/alsTemplateInspector.ts";
 import { getBundledDefaultManifestPath } from "../../templates/bundledDefaultTemplate.ts";
-import { type BuildAnalysis, filesOfAnalysis } from "../analysisPass.ts";
+import type { BuildAnalysis } from "../analysisPass.ts";
 import type { M4LPackageReport } from "../project/m4lPackageWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { StemAssetPlacement } from "../project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
 import { generateAcceptanceReport } from "./acceptanceReport.ts";
+import { filesOfAnalysis } from "./analysisFiles.ts";
 import {
 	createBuildManifest,
 	createPendingVerifyReport,

@@ -3,7 +3,8 @@ import type { CompileReport } from "../../../compiler/compileReport.ts";
 import { detectFakeTimeline } from "../../../compiler/fakeTimeline.ts";
 import { nowIso } from "../../../core/ids.ts";
 import type { LtcStageResult } from "../../../writers/timecode/ltcStage.ts";
-import { type BuildAnalysis, filesOfAnalysis } from "../../analysisPass.ts";
+import type { BuildAnalysis } from "../../analysisPass.ts";
+import { filesOfAnalysis } from "../analysisFiles.ts";
 import { check, checkMembers, passed, type StageCheck } from "./acceptanceMatrix.ts";
 
 /** What a stage leaves for support. */
