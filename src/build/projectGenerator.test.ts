@@ -37,5 +37,7 @@ test("a project whose template is gone gets everything but a set", () => {
 	expect(runPostSteps(built, project, () => {})).toBe(built);
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual([]);
 	expect(existsInGigLoom(projectPath, "lane-assignment-plan.json")).toBe(true);
-	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual([]);
+	// That one is written by whoever asks for the export.
+	const blockers = ["GigLoom/project.gigloom.json fehlt."];
+	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual(blockers);
 });

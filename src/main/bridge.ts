@@ -10,6 +10,7 @@ import type { PremixRequest, PremixResult } from "../exports/mixRecords.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import type { ProjectFileSnapshot } from "../planning/setlist/savedProject.ts";
 
 /**
  * The protocol between page and main process. The page reaches files, processes and the network through
@@ -211,7 +212,7 @@ export type NewProjectResult =
 	| {
 			ok: true;
 			canceled: false;
-			project: ProjectModel;
+			project: ProjectFileSnapshot;
 			projectPath: string;
 			gigLoomPath: string;
 			message: string;

@@ -5,14 +5,16 @@ import { runPostSteps } from "../../src/build/postSteps.ts";
 import type { ProjectArtifactsResult } from "../../src/build/projectArtifacts.ts";
 import { generateProjectArtifacts } from "../../src/build/projectGenerator.ts";
 import { safePathSegment } from "../../src/core/pathSegment.ts";
+import { resolveWritePath } from "../../src/core/project/projectLayout.ts";
 import type { ProjectSettings } from "../../src/core/project/projectModel.ts";
 import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
 import { runImportPipeline } from "../../src/import/importPipeline.ts";
-import { listFilesInFolder } from "../../src/import/projectFs.ts";
+import { listFilesInFolder, writeJson } from "../../src/import/projectFs.ts";
 import { buildPlanFromProject } from "../../src/planning/buildPlan/buildPlanFromProject.ts";
 import { applySongAnalysis } from "../../src/planning/setlist/analysedSong.ts";
 import { buildProjectModel } from "../../src/planning/setlist/exportModel.ts";
 import { mapPipelineSongs } from "../../src/planning/setlist/importedSongs.ts";
+import { createSavedProject, createSnapshot } from "../../src/planning/setlist/savedProject.ts";
 import { createProjectSettings, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
 import { stemsToAnalyse } from "../../src/planning/setlist/songsToAnalyse.ts";
 
@@ -50,7 +52,13 @@ export interface ShowOptions {
 export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 	const { parentFolder, name, songs, useAudioEngine, onProgress = () => {} } = options;
 	const settings = createProjectSettings(options.settings);
-	const project = buildProjectModel({ name, settings, routingConfig: null, songs });
+	const saved = createSavedProject({
+		name,
+		settings,
+		songs,
+		analysisMode: useAudioEngine ? "auto" : "manual",
+	});
+	const project = buildProjectModel(saved);
 	const plan = buildPlanFromProject(project);
 	const exported = generateProjectArtifacts(join(parentFolder, safePathSegment(name)), project, plan, {
 		loudnessGainsBySongId: null,
@@ -58,5 +66,7 @@ export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 		useAudioEngine,
 		onProgress,
 	});
+	const { projectPath } = exported;
+	if (projectPath) writeJson(resolveWritePath(projectPath, "project.gigloom.json"), createSnapshot(saved));
 	return runPostSteps(exported, project, onProgress);
 }

@@ -2,11 +2,10 @@ import { basename } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createSyncStateModel } from "../../core/project/syncState.ts";
 import { normalizeValidationSettings } from "../../core/project/validationSettings.ts";
-import { readJson, writeJson } from "../../import/projectFs.ts";
+import { readJson } from "../../import/projectFs.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import {
 	finalizeTelemetrySession,
@@ -30,7 +29,6 @@ import {
 	createValidationReport,
 } from "./buildManifests.ts";
 import type { GoldWriteReport } from "./goldWriteReport.ts";
-import { createProjectPayload } from "./projectPayload.ts";
 import { fileRecord } from "./projectRecords.ts";
 import { traceRuntime } from "./runtimeTrace.ts";
 import type { AlsWriteReport } from "./setWriteReport.ts";
@@ -83,7 +81,6 @@ const STEMS_NOT_VALIDATED = {
 
 export function writeBuildFiles(build: FinishedBuild): void {
 	const { projectPath, alsWriteReport, analysis } = build;
-	writeJson(resolveWritePath(projectPath, "project.gigloom.json"), createProjectPayload(build));
 	// Where there was no set to build, no stage has filed what it would have been made from.
 	const plans = alsWriteReport.writerInvoked ? {} : filesOfAnalysis(analysis);
 	for (const [fileName, record] of Object.entries(plans)) fileRecord(projectPath, fileName, record);

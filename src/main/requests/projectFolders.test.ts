@@ -22,7 +22,6 @@ const create = (projectName: string, parentFolder = shows) =>
 	desk.ask(requests.createNewProject, { projectName, parentFolder });
 const save = (content: object) => desk.ask(requests.saveProject, { projectPath: project, project: content });
 const open = (path: string) => desk.ask(requests.openProjectAtPath, path);
-const stored = (): unknown => JSON.parse(readFileSync(file, "utf8"));
 const snapshot = (name: string) => ({ kind: "gigloom-project", name, songs: [] });
 
 function writeProjectFile(text: string): void {
@@ -42,7 +41,7 @@ describe("a new project", () => {
 			"Samples",
 		]);
 		const opened = await open(project);
-		expect(opened).toMatchObject({ ok: true, path: file, project: created.ok && created.project });
+		expect(opened).toMatchObject({ ok: true, path: file, raw: created.ok && created.project });
 		expect(await open(file)).toEqual(opened);
 	});
 
@@ -100,24 +99,6 @@ test("only a full path is saved to", async () => {
 });
 
 describe("while a build runs", () => {
-	const buildForm = JSON.stringify({ currentWorkflowState: "project_generated", songs: [] });
-
-	test("what the page saved last outlasts the build's own form of the project file", async () => {
-		writeProjectFile(JSON.stringify(snapshot("as opened")));
-		await open(project);
-		await buildInProject(project, () => writeFileSync(file, buildForm));
-		expect(stored()).toEqual(snapshot("as opened"));
-
-		await save(snapshot("before"));
-		const failing = buildInProject(project, async () => {
-			await save(snapshot("meanwhile"));
-			writeFileSync(file, buildForm);
-			throw new Error("No space left");
-		});
-		await expect(failing).rejects.toThrow("No space left");
-		expect(stored()).toEqual(snapshot("meanwhile"));
-	});
-
 	test("no other project is opened or made, and no other build begins", async () => {
 		writeProjectFile(JSON.stringify(snapshot("Tour")));
 		await buildInProject(project, async () => {

@@ -4,9 +4,8 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import { createProjectModel } from "../../core/project/projectModel.ts";
 import { createProjectFolder, readJson, writeJson } from "../../import/projectFs.ts";
-import { readSavedProject } from "../../planning/setlist/savedProject.ts";
+import { createSavedProject, createSnapshot, readSavedProject } from "../../planning/setlist/savedProject.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
 import { renameSafely } from "../../services/safeFiles.ts";
@@ -23,8 +22,6 @@ import { chooseFile, chooseFolder } from "./choosePath.ts";
 const FILE_KIND = "GIG LOOM Project";
 const BUILD_RUNS = tell("export_still_runs");
 
-/** Each project file as the page read or wrote it last. */
-const pageForms = new Map<string, unknown>();
 let buildRuns = false;
 
 export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">): void {
@@ -48,10 +45,7 @@ function fail(message: string, error?: string) {
 	return { ok: false, canceled: false, message, error } as const;
 }
 
-/**
- * Runs a build, one at a time and with no change of project meanwhile. A build leaves the project file in a
- * form of its own, without settings, routing and levels, so the page's is written once more.
- */
+/** Runs a build, one at a time and with no change of project meanwhile. */
 export async function buildInProject<Result>(
 	projectPath: string,
 	build: () => Result | Promise<Result>,
@@ -63,16 +57,6 @@ export async function buildInProject<Result>(
 		return await build();
 	} finally {
 		buildRuns = false;
-		saveAgain(projectFileIn(projectPath));
-	}
-}
-
-function saveAgain(file: string): void {
-	const project = pageForms.get(file);
-	try {
-		if (project) writeJson(file, project);
-	} catch (error) {
-		writeMainLog("error", `[save-project] ${file} was left as the build wrote it: ${errorMessage(error)}`);
 	}
 }
 
@@ -96,20 +80,12 @@ function createNewProject(request: { projectName: string; parentFolder: string }
 			return { ...fail("In diesem Ordner liegt schon ein Projekt."), existingProjectPath: projectPath };
 		}
 		setAside(file);
-		const project = { ...createEmptyProject(name), projectPath };
-		writeJson(file, { project, currentWorkflowState: "project_created" });
+		const project = createSnapshot(createSavedProject({ name }));
+		writeJson(file, project);
 		return { ok: true, canceled: false, project, projectPath, gigLoomPath, message: "Projekt erstellt." };
 	} catch (error) {
 		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
 	}
-}
-
-function createEmptyProject(name: string) {
-	return createProjectModel({
-		name,
-		setlist: { id: "setlist_1", name, songs: [], order: [] },
-		templateSettings: { templatePath: null, templateName: null, templateSelectedAt: null },
-	});
 }
 
 function holdsProject(file: string): boolean {
@@ -144,8 +120,7 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 		return { ok: false, reason: "missing_input", error: "Missing projectPath/project." };
 	}
 	const file = projectFileIn(projectPath);
-	if (!pageForms.has(file) && !holdsProject(file)) setAside(file);
-	pageForms.set(file, project);
+	if (!holdsProject(file)) setAside(file);
 	return writeJson(file, project);
 }
 
@@ -165,7 +140,6 @@ function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
 	try {
 		const raw = readJson(path);
 		if (raw) {
-			pageForms.set(path, raw);
 			const project = (isRecord(raw) && raw.project) || raw;
 			return { ok: true, canceled: false, project, raw, path, message: "Projekt geladen." };
 		}

@@ -7,6 +7,7 @@ import { createBlocker } from "../../planning/buildPlan/planIssues.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { IDLE_EXPORT, state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
 import { startExport } from "./exportFlow.ts";
 
 const built: ExportResult = {
@@ -72,6 +73,13 @@ test.each<[string, Partial<ExportResult>, string]>([
 	result = { ...built, ...outcome };
 	await startExport();
 	expect(state.export).toMatchObject({ status: "error", error, result: null });
+});
+
+test("a project that cannot be saved is not built", async () => {
+	gigLoom.saveProject = async () => ({ ok: false, reason: "missing_input", error: "" });
+	await startExport();
+	expect(state.export).toMatchObject({ status: "error", error: t("export.notSaved") });
+	expect(requests).toEqual(["unsubscribe"]);
 });
 
 test("an export that the disk stops says so in the user's words", async () => {

@@ -43,8 +43,7 @@ function showThatWorkGoesOn(): void {
 async function exportProject(): Promise<ExportEnd> {
 	const outputRoot = state.project.path ?? (await makeProjectFolder());
 	if (!outputRoot) return IDLE_EXPORT;
-	// The build writes the project file in a form of its own. What is saved now takes its place again.
-	await flushSaveNow();
+	if (!(await flushSaveNow())) return fail([t("export.notSaved")]);
 	const shown = savedProject();
 	const project = buildProjectModel(shown);
 	const buildPlan = await gigLoom.generateBuildPlan?.({ project, mode: "template_copy" });

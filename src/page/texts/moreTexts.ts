@@ -22,6 +22,8 @@ export const MORE_TEXTS = {
 			"It stays open so that nothing is lost. Is its folder within reach, and is there room on the disk?",
 		"disk.full": "There is no room left on the disk.",
 		"disk.refused": "GigLoom may not write in this place.",
+		"export.notSaved":
+			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"export.folderTaken":
 			"There already is a project “{name}” in this place, and it stays as it is. Choose another place, or rename this project first.",
 	},
@@ -48,6 +50,8 @@ export const MORE_TEXTS = {
 			"Es bleibt offen, damit nichts verloren geht. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"disk.full": "Auf der Festplatte ist kein Platz mehr.",
 		"disk.refused": "GigLoom darf an diesem Ort nicht schreiben.",
+		"export.notSaved":
+			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"export.folderTaken":
 			"Hier liegt schon ein Projekt „{name}“, und es bleibt, wie es ist. Wähle einen anderen Ort oder benenne dieses Projekt vorher um.",
 	},

@@ -54,7 +54,7 @@ test.each([
 	expect(reopen(createSnapshot({ ...project, songs, analysisMode }))).toMatchObject({ analysisMode, phase });
 });
 
-test("a file that a build left behind has kept settings, routing and levels", () => {
+test("a file that an older build left behind has kept settings, routing and levels", () => {
 	const model = buildProjectModel(project);
 	const reopened = reopen({ project: model, setlist: model.setlist, songs: model.setlist.songs });
 	const { name, settings, routingConfig, songs } = project;

@@ -21,7 +21,7 @@ export interface SavedProject extends SetlistProject {
 	dismissedHints: string[];
 }
 
-/** The project file as the page writes it. */
+/** The project file. */
 export interface ProjectFileSnapshot extends SavedProject {
 	schemaVersion: 1;
 	kind: typeof FILE_KIND;
@@ -33,16 +33,25 @@ export interface ReopenedProject extends SavedProject {
 	phase: SetlistPhase;
 }
 
-/**
- * The project file in any of its forms: the page's, the build's, which has model songs, and that of a new
- * project, which has none.
- */
+/** Older versions also wrote project files that hold the build's model of the project and its songs. */
 interface ProjectFile extends Partial<Omit<ProjectFileSnapshot, "songs">> {
 	songs?: (SetlistSong | SongModel)[];
 	project?: Partial<ProjectModel>;
 }
 
 const FILE_KIND = "gigloom-project";
+
+export function createSavedProject(input: Partial<SavedProject>): SavedProject {
+	return {
+		name: "Untitled Project",
+		analysisMode: null,
+		settings: createProjectSettings(),
+		routingConfig: null,
+		songs: [],
+		dismissedHints: [],
+		...input,
+	};
+}
 
 export function createSnapshot(project: SavedProject): ProjectFileSnapshot {
 	return {
