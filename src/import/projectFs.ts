@@ -8,7 +8,7 @@ import {
 	statSync,
 	writeFileSync,
 } from "node:fs";
-import { basename, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { safePathSegment } from "../core/pathSegment.ts";
 import { isAudioFile } from "../core/text.ts";
 import { copySafely, writeFileSafely } from "../services/safeFiles.ts";
@@ -50,9 +50,20 @@ export function createProjectFolder(
 
 /** Adds what the folder lacks of a project folder; what is there stays. */
 export function layOutProjectFolder(root: string): void {
+	makeFolder(root);
 	for (const folder of PROJECT_FOLDERS) mkdirSync(join(root, folder), { recursive: true });
 	const mark = join(root, LIVE_PROJECT_MARK);
 	if (!existsSync(mark)) writeFileSync(mark, "");
+}
+
+/**
+ * Throws where no folder can be made. Node's own way to make the folders above too never returns there when
+ * the place lies below one of Linux's process folders.
+ */
+function makeFolder(path: string): void {
+	if (existsSync(path)) return;
+	makeFolder(dirname(path));
+	mkdirSync(path);
 }
 
 export function writeJson(path: string, data: unknown): { ok: true; path: string } {

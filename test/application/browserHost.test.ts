@@ -130,6 +130,28 @@ describe("the open window", () => {
 		expect(await cancelled).toBeNull();
 	});
 
+	test("takes the folder that its dialog shows, or the one that the keyboard stands on", async () => {
+		const [tour, stems] = ["Tour", "Tour/Stems"].map((name) => join(home, "Music", name));
+		mkdirSync(stems ?? "", { recursive: true });
+		const { page } = application;
+		const path = page.getByRole("textbox", { name: "Path" });
+		const open = page.getByRole("button", { name: "Open Folder" }).last();
+		const choose = () => page.evaluate(() => window.gigLoom?.selectFolder());
+
+		const shown = choose();
+		await path.fill(join(home, "gone"));
+		await path.press("Enter");
+		await page.getByText("There is no folder there").waitFor();
+		expect(await open.isDisabled()).toBe(true);
+		await path.fill(tour ?? "");
+		await page.getByRole("listbox").press("Enter");
+		expect(await shown).toBe(tour);
+
+		const focused = choose();
+		await page.getByRole("option", { name: "Stems" }).press("Enter");
+		expect(await focused).toBe(stems);
+	});
+
 	test("gets the project that a second start was given", async () => {
 		const project = join(home, "Summer Tour");
 		mkdirSync(join(project, "GigLoom"), { recursive: true });

@@ -65,6 +65,8 @@ export interface Page {
 }
 
 export interface Choice {
+	/** Either is chosen in places of its own. */
+	subject: "stems" | "projects";
 	files: boolean;
 	folders: boolean;
 	multiple: boolean;

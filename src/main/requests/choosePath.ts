@@ -1,14 +1,20 @@
-import type { Page } from "../desktop/desktop.ts";
+import type { Choice, Page } from "../desktop/desktop.ts";
 
 /** Null when the dialog was cancelled. */
-export async function chooseFolder(page: Page): Promise<string | null> {
-	const [folder = null] = await page.choose({ files: false, folders: true, multiple: false, filters: [] });
+export async function chooseFolder(page: Page, subject: Choice["subject"]): Promise<string | null> {
+	const choice = { subject, files: false, folders: true, multiple: false, filters: [] };
+	const [folder = null] = await page.choose(choice);
 	return folder;
 }
 
 /** Null when the dialog was cancelled. */
-export async function chooseFile(page: Page, kind: string, extension: string): Promise<string | null> {
+export async function chooseFile(
+	page: Page,
+	subject: Choice["subject"],
+	kind: string,
+	extension: string,
+): Promise<string | null> {
 	const filters = [{ name: kind, extensions: [extension] }];
-	const [file = null] = await page.choose({ files: true, folders: false, multiple: false, filters });
+	const [file = null] = await page.choose({ subject, files: true, folders: false, multiple: false, filters });
 	return file;
 }

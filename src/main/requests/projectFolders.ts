@@ -31,7 +31,7 @@ export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">):
 	desktop.answer(requests.openProjectAtPath, (path) => refuseDuringBuild() ?? loadProjectAtPath(path));
 	desktop.answer(requests.saveProject, saveProject);
 	desktop.answer(requests.loadProject, async (_, page) => {
-		const file = await chooseFile(page, FILE_KIND, "json");
+		const file = await chooseFile(page, "projects", FILE_KIND, "json");
 		return file && readJson(file);
 	});
 }
@@ -105,7 +105,7 @@ async function createFolder(
 	{ basePath, name }: { basePath?: string; name?: string },
 	page: Page,
 ): Promise<NewFolderResult> {
-	const parentFolder = basePath || (await chooseFolder(page));
+	const parentFolder = basePath || (await chooseFolder(page, "projects"));
 	if (!parentFolder) return { ok: false, canceled: true, message: "Projektanlage abgebrochen." };
 	try {
 		const { root, gigLoomPath } = createProjectFolder(parentFolder, name || "GIG_LOOM_Project");
@@ -126,7 +126,8 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 
 async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
 	const filters = [{ name: FILE_KIND, extensions: ["json"] }];
-	const [path] = await page.choose({ files: true, folders: true, multiple: false, filters });
+	const choice = { subject: "projects", files: true, folders: true, multiple: false, filters } as const;
+	const [path] = await page.choose(choice);
 	return path
 		? loadProjectAtPath(path)
 		: { ok: false, canceled: true, message: "Projektöffnung abgebrochen." };

@@ -76,6 +76,7 @@ function registerApplicationRequests(desktop: RequestDesktop): void {
 function registerFileDialogs(desktop: RequestDesktop): void {
 	desktop.answer(requests.selectFiles, (_, page) =>
 		page.choose({
+			subject: "stems",
 			files: true,
 			folders: false,
 			multiple: true,
@@ -85,15 +86,17 @@ function registerFileDialogs(desktop: RequestDesktop): void {
 			],
 		}),
 	);
-	desktop.answer(requests.selectFolder, (_, page) => chooseFolder(page));
-	desktop.answer(requests.selectProjectFolder, (_, page) => chooseFolder(page));
+	desktop.answer(requests.selectFolder, (_, page) => chooseFolder(page, "stems"));
+	desktop.answer(requests.selectProjectFolder, (_, page) => chooseFolder(page, "projects"));
 	desktop.answer(requests.selectProjectLocation, async (_, page): Promise<LocationResult> => {
-		const path = await chooseFolder(page);
+		const path = await chooseFolder(page, "projects");
 		return path
 			? { ok: true, canceled: false, path, message: "Speicherort gewählt." }
 			: { ok: false, canceled: true, message: "Speicherortauswahl abgebrochen." };
 	});
-	desktop.answer(requests.selectTemplate, (_, page) => chooseFile(page, "Ableton Live Set", "als"));
+	desktop.answer(requests.selectTemplate, (_, page) =>
+		chooseFile(page, "projects", "Ableton Live Set", "als"),
+	);
 	desktop.answer(requests.revealFileInFinder, ({ path }): RevealFileResult => {
 		if (!path) return { ok: false, reason: "no_path" };
 		return attempt("shell_threw", () => {
@@ -116,7 +119,7 @@ function registerImportRequests(desktop: RequestDesktop): void {
 		copyStemsToFolder(sourceFiles, targetFolder),
 	);
 	desktop.answer(requests.importZip, async ({ projectPath }, page): Promise<ZipImportAnswer> => {
-		const zipPath = await chooseFile(page, "ZIP", "zip");
+		const zipPath = await chooseFile(page, "stems", "ZIP", "zip");
 		if (!zipPath) {
 			return { ok: false, canceled: true, status: "canceled", message: "ZIP-Import abgebrochen." };
 		}

@@ -13,6 +13,9 @@ const REVEALERS: Partial<Record<NodeJS.Platform, (path: string) => Command>> = {
 	win32: (path) => ["explorer", `/select,${path}`],
 };
 
+/** On Linux, every program that might open a path is tried in turn. */
+const LONGEST_SEARCH_MS = 10_000;
+
 const openOnLinux = (path: string): Command => ["xdg-open", path];
 
 /** Gives the error text, "" when the system took the path. */
@@ -33,7 +36,7 @@ function run([program, ...args]: Command): Promise<string> {
 			resolve(code && program !== "explorer" ? `${program}: exit code ${code}` : ""),
 		);
 		// Some openers are the application itself and stay as long as it does.
-		setTimeout(() => resolve(""), 3000).unref();
+		setTimeout(() => resolve(""), LONGEST_SEARCH_MS).unref();
 		opener.unref();
 	});
 }

@@ -10,7 +10,8 @@ interface Disk {
 	listFolder(path: string): Promise<FolderListing>;
 }
 
-const LAST_FOLDER = "gigloom.lastFolder";
+/** Where the user was last, for either subject. */
+const LAST_FOLDERS = { stems: "gigloom.lastFolder", projects: "gigloom.lastProjectFolder" };
 
 const PLACE_ICONS: Record<Place["kind"], string> = {
 	home: "i-home",
@@ -29,33 +30,44 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 	const places = await disk.listPlaces();
 	let listing = await firstFolder();
 	let chosen: ListedEntry[] = [];
+	/** A path that was asked for and leads to no folder. */
+	let deadEnd: string | null = null;
+	let entering = Promise.resolve();
 
 	return new Promise((resolve) => {
 		const overlay = openOverlay(handleKey);
 		draw();
 		focusList();
 
-		/** On the first row that can be chosen, so that the arrow keys work at once. */
+		/** The arrow keys lead from there to the rows. */
 		function focusList(): void {
-			overlay.focus("[role=option]:enabled", "[role=listbox]");
+			overlay.focus("[role=listbox]");
 		}
 
 		function finish(paths: string[]): void {
 			overlay.close();
-			localStorage.setItem(LAST_FOLDER, listing.path);
+			localStorage.setItem(LAST_FOLDERS[choice.subject], listing.path);
 			resolve(paths);
 		}
 
-		async function enter(path: string): Promise<void> {
-			// A folder that cannot be read leaves the dialog where it is.
-			listing = await disk.listFolder(path).catch(() => listing);
+		function enter(path: string): void {
+			entering = showFolder(path);
+		}
+
+		async function showFolder(path: string): Promise<void> {
+			const found = await disk.listFolder(path).catch(() => null);
+			deadEnd = found ? null : path;
+			listing = found ?? listing;
 			chosen = [];
 			draw();
-			focusList();
+			if (found) focusList();
 		}
 
 		/** Opens what is chosen: a folder is the answer where folders are wanted, else the way further down. */
-		function accept(): void {
+		async function accept(): Promise<void> {
+			// A click on the button can follow a typed path at once.
+			await entering;
+			if (deadEnd !== null) return;
 			const [first] = chosen;
 			if (!choice.folders && first?.isFolder) enter(first.path);
 			else if (first) finish(chosen.map(({ path }) => path));
@@ -87,15 +99,18 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 			const rows = [...list.querySelectorAll<HTMLElement>("[role=option]:enabled")];
 			const step = { ArrowDown: 1, ArrowUp: -1 }[key];
 			if (step) {
-				// The first key chooses the row that the keyboard stands on.
-				const row = chosen.length === 0 ? rows[0] : rows[rows.indexOf(target) + step];
+				const row = rows[rows.indexOf(target) + step];
 				row?.focus();
 				row?.dispatchEvent(new MouseEvent("click", { shiftKey: event.shiftKey }));
 			}
 			const [folder] = chosen.filter(({ isFolder }) => isFolder);
 			if (key === "ArrowRight" && folder) enter(folder.path);
 			if (key === "ArrowLeft" && listing.parent) enter(listing.parent);
-			if (key === "Enter") accept();
+			if (key === "Enter") {
+				// The row that the keyboard stands on is meant.
+				if (target.ariaSelected === "false") target.click();
+				accept();
+			}
 			if (step || key === "Enter") event.preventDefault();
 		}
 
@@ -115,7 +130,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 								<input
 									aria-label=${texts.path}
 									spellcheck="false"
-									.value=${listing.path}
+									.value=${deadEnd ?? listing.path}
 									@change=${({ target }: { target: HTMLInputElement }) => enter(target.value)}
 								>
 							</label>
@@ -129,11 +144,15 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 							${listing.entries.filter((entry) => choice.files || entry.isFolder).map(row)}
 						</div>
 						<footer class="group">
-							<span class="what soft cut">${summary()}</span>
+							${
+								deadEnd === null
+									? html`<span class="what soft cut">${summary()}</span>`
+									: html`<span class="what" style="color: var(--bad)">${texts.deadEnd}</span>`
+							}
 							<button class="button" @click=${() => finish([])}>${texts.cancel}</button>
 							<button
 								class="button primary"
-								?disabled=${chosen.length === 0 && !choice.folders}
+								?disabled=${deadEnd !== null || (chosen.length === 0 && !choice.folders)}
 								@click=${accept}
 							>${choice.folders && chosen.every(({ isFolder }) => isFolder) ? texts.openFolder : texts.open}</button>
 						</footer>
@@ -187,7 +206,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 
 	async function firstFolder(): Promise<FolderListing> {
 		const music = places.find(({ kind }) => kind === "music")?.path;
-		for (const path of [localStorage.getItem(LAST_FOLDER), music]) {
+		for (const path of [localStorage.getItem(LAST_FOLDERS[choice.subject]), music]) {
 			const found = path && (await disk.listFolder(path).catch(() => null));
 			if (found) return found;
 		}
