@@ -46,7 +46,13 @@ export async function bundleApplication() {
 			configFile: false,
 			root: join(projectRoot, "src/page"),
 			base: "./",
-			build: { outDir: join(projectRoot, "dist/page"), emptyOutDir: true, target: "chrome123" },
+			build: {
+				outDir: join(projectRoot, "dist/page"),
+				emptyOutDir: true,
+				target: "chrome123",
+				// On a busy machine the bundler would report how long each of its steps took.
+				rolldownOptions: { checks: { bundlerTimings: false } },
+			},
 			logLevel: "warn",
 		}),
 		bundleForNode({
