@@ -276,6 +276,8 @@ export interface OpenStatus {
 	message: string;
 	/** The operating system's words. */
 	error?: string;
+	/** Whether the project's folder was shown in the set's place. */
+	folderOpened?: boolean;
 	at: string | null;
 }
 

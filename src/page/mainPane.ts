@@ -37,7 +37,7 @@ function choicePage(): TemplateResult {
 			<h1 class="title">${question}<br>${rest}</h1>
 			<p class="soft">${t("choice.sub")}</p>
 			<div class="panels">
-				<button class="pad primary" @click=${() => chooseAnalyse(deepAnalysis.value?.checked)}>
+				<button class="pad primary" @click=${() => chooseAnalyse(deepAnalysis.value?.checked, { onlyUnheard: true })}>
 					${icon("spark", { large: true })}
 					<b>${t("choice.analyse.ttl")}</b><span>${t("choice.analyse.ds")}</span>
 				</button>

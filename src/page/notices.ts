@@ -12,6 +12,8 @@ export interface Notice {
 	message: string;
 	/** Shown on demand. */
 	detail: string | null;
+	/** The notice goes by itself when this no longer holds. */
+	holds?: () => boolean;
 }
 
 const LEVELS = {
@@ -21,22 +23,33 @@ const LEVELS = {
 };
 
 let bar: HTMLElement | null = null;
+let shown: Notice | null = null;
 
 /**
- * One bar below everything, for what must not be missed. It stays until the user closes it or the next
- * notice comes, and is drawn apart from the page, so that it still shows when the page cannot be drawn.
+ * One bar below everything, for what must not be missed. It stays until the user closes it, its reason is
+ * gone or the next notice comes, and is drawn apart from the page, so that it still shows when the page cannot
+ * be drawn.
  */
 export function showNotice(
 	level: NoticeLevel,
 	title: string,
 	message = "",
-	detail: string | null = null,
+	{ detail = null, holds }: Partial<Pick<Notice, "detail" | "holds">> = {},
 ): void {
-	draw(level, { title, message, detail });
+	draw(level, { title, message, detail, holds });
 }
 
-export function hideNotice(): void {
-	if (bar) render(nothing, bar);
+/** Gives whether there was one. */
+export function hideNotice(): boolean {
+	if (!bar || !shown) return false;
+	shown = null;
+	render(nothing, bar);
+	return true;
+}
+
+/** To be called after every change of the page. */
+export function hideOutdatedNotice(): void {
+	if (shown?.holds?.() === false) hideNotice();
 }
 
 export function reportAnalysisError(report: AnalysisErrorReport): void {
@@ -79,6 +92,7 @@ function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
 	const { sign, tone } = LEVELS[level];
 	const toggleDetail = () => draw(level, notice, !detailOpen);
 	bar ??= document.body.appendChild(document.createElement("div"));
+	shown = notice;
 	render(
 		html`
 			<div class="notice group" role="alert" style="--tone: var(--${tone})">

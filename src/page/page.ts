@@ -4,8 +4,12 @@ import { exportDialog } from "./export/exportDialog.ts";
 import { dismissExport } from "./export/exportFlow.ts";
 import { statusBar, statusPopover } from "./export/statusBar.ts";
 import { icon } from "./helpers/controls.ts";
+import { restoreEntry, watchEntries } from "./helpers/entries.ts";
+import { keepFocus, watchFocus } from "./helpers/keepFocus.ts";
 import { mainPane } from "./mainPane.ts";
+import { hideNotice } from "./notices.ts";
 import { startDialog } from "./project/startDialog.ts";
+import { answerQuestion, questionDialog } from "./question.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
 import { navigateSongList } from "./setlist/setlistCommands.ts";
 import { sidebar } from "./setlist/sidebar.ts";
@@ -36,6 +40,7 @@ function page(state: PageState): TemplateResult {
 }
 
 function openDialog(state: PageState): TemplateResult | typeof nothing {
+	if (state.question) return questionDialog(state.question);
 	if (state.newProject.open) return startDialog(state);
 	return state.export.status === "idle" ? nothing : exportDialog(state);
 }
@@ -77,7 +82,7 @@ function hintBar(): TemplateResult | typeof nothing {
 				${hints.map(
 					(hint) => html`
 						<div class="row">
-							<p class="what">${hint.text}</p>
+							<p class="what">${hint.text}<small>${hint.files.join(" · ")}</small></p>
 							<button class="button" @click=${() => dismissGroupHints([hint])}>${t("grouphints.seen")}</button>
 						</div>
 					`,
@@ -99,6 +104,7 @@ export function renderAll(): void {
 		while (isOutdated) {
 			isOutdated = false;
 			render(page(state), document.body);
+			keepFocus();
 		}
 	} finally {
 		isDrawing = false;
@@ -112,6 +118,8 @@ function songInSectionsEditor(state: PageState): SetlistSong | null {
 }
 
 export function bindPage(): void {
+	watchFocus();
+	watchEntries();
 	subscribe((state) => followSectionsEditor(songInSectionsEditor(state)));
 	document.addEventListener("focusin", noteRing);
 	document.addEventListener("keydown", editSections);
@@ -132,17 +140,23 @@ export function bindPage(): void {
 	});
 }
 
-function closeTopmost({ export: { status }, statusOpen }: PageState): void {
-	if (status === "done" || status === "error") dismissExport();
+function closeTopmost({ question, export: { status }, statusOpen }: PageState): void {
+	if (restoreEntry() || hideNotice()) return;
+	if (question) answerQuestion(false);
+	else if (status === "done" || status === "error") dismissExport();
 	else if (statusOpen) update({ statusOpen: false });
 }
 
+/** The arrow keys belong to whatever has the focus; without any, to the setlist. */
 function moveThroughSetlist(event: KeyboardEvent): void {
 	const delta = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
 	const isFree = state.phase === "ready" && state.songs.length > 0 && openDialog(state) === nothing;
-	if (delta === 0 || !isFree || isTypingTarget(event.target)) return;
+	const focused = document.activeElement;
+	const row = focused?.closest(".song");
+	if (delta === 0 || !isFree || !(row || focused === document.body)) return;
 	event.preventDefault();
-	navigateSongList(delta);
+	const rows = [...document.querySelectorAll(".song")];
+	navigateSongList(delta, row ? rows.indexOf(row) : -1);
 	requestAnimationFrame(showActiveSong);
 }
 
@@ -187,7 +201,7 @@ function noteRing({ target }: FocusEvent): void {
 	ringed = target instanceof Element && target.matches(":focus-visible") ? target : null;
 }
 
-/** Arrow keys belong to it while it has the focus. */
+/** Letters belong to it while it has the focus. */
 function isTypingTarget(target: EventTarget | null): boolean {
 	return (
 		target instanceof HTMLElement && (target.matches("input, textarea, select") || target.isContentEditable)

@@ -1,7 +1,7 @@
 import "@fontsource-variable/inter/wght.css";
 import { gigLoom } from "./bridge.ts";
 import { applyStoredTheme, initLanguage } from "./helpers/preferences.ts";
-import { showUncaughtErrors } from "./notices.ts";
+import { hideOutdatedNotice, showUncaughtErrors } from "./notices.ts";
 import { bindPage, renderAll } from "./page.ts";
 import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./project/projectFile.ts";
 import { subscribe, update } from "./store.ts";
@@ -11,6 +11,7 @@ applyStoredTheme();
 bindPage();
 gigLoom.onOpenExternalPath?.(openProjectFromExternalPath);
 subscribe(renderAll);
+subscribe(hideOutdatedNotice);
 subscribe(autoSaveTrigger);
 addEventListener("beforeunload", saveBeforeUnload);
 renderAll();

@@ -33,6 +33,8 @@ export interface PageState {
 	masterMixes: Map<string, MasterMix>;
 	export: ExportState;
 	newProject: StartDialogState;
+	/** Null while there is nothing to ask. */
+	question: Question | null;
 	saveStatus: "saving" | "saved" | "error" | null;
 	/** Null until the main process has answered. */
 	appSettings: AppSettings | null;
@@ -98,6 +100,14 @@ export interface StartDialogState {
 	location: string | null;
 }
 
+export interface Question {
+	title: string;
+	text: string;
+	/** What happens with a yes. */
+	action: string;
+	answer: (isWanted: boolean) => void;
+}
+
 export const IDLE_EXPORT: Readonly<ExportState> = {
 	status: "idle",
 	stage: null,
@@ -123,6 +133,7 @@ export const state: PageState = {
 	masterMixes: new Map(),
 	export: IDLE_EXPORT,
 	newProject: { open: true, name: "Untitled Project", location: null },
+	question: null,
 	saveStatus: null,
 	appSettings: null,
 	appVersion: null,

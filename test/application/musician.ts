@@ -4,6 +4,7 @@ import type { TestContext } from "vitest";
 import type { Language } from "../../src/core/language.ts";
 import english from "../../src/page/texts/english.json";
 import german from "../../src/page/texts/german.json";
+import { MORE_TEXTS } from "../../src/page/texts/moreTexts.ts";
 import { type Pattern, play, Tape } from "../makeAudio.ts";
 import { createHome, removeHome, startApplication } from "./startApplication.ts";
 
@@ -22,7 +23,7 @@ export function record(folder: string, bpm: number, stems: Record<string, Patter
 
 /** The open window, and what its user does there, going by the words that it shows. */
 export async function openGigLoom({ onTestFinished }: TestContext, home: string, language: Language) {
-	const texts = { de: german, en: english }[language];
+	const texts = { de: { ...german, ...MORE_TEXTS.de }, en: { ...english, ...MORE_TEXTS.en } }[language];
 	const userData = join(home, ".config", "GigLoom");
 	mkdirSync(userData, { recursive: true });
 	writeFileSync(join(userData, "gigloom-language.json"), JSON.stringify({ language }));
@@ -56,7 +57,7 @@ export async function openGigLoom({ onTestFinished }: TestContext, home: string,
 	/** Gives what the dialog says in the end; before, it has no button. */
 	async function exportShow(): Promise<string> {
 		await page.locator(".status").click();
-		await page.getByRole("button", { name: "Ableton-Projekt erstellen" }).click();
+		await press("status.export");
 		const dialog = page.getByRole("dialog");
 		await dialog.getByRole("button").first().waitFor();
 		return dialog.innerText();

@@ -27,7 +27,7 @@ describe.concurrent("a musician", { timeout: 2 * PATIENCE_MS }, () => {
 		expect(report.split("\n\n")).toEqual([
 			texts["export.done.title"],
 			"Tournee „Süd“ 2026",
-			`${texts["export.reveal"]}\n${texts["export.openAbleton"]}`,
+			`${texts["export.reveal.other"]}\n${texts["export.openAbleton"]}`,
 		]);
 
 		const alsPath = join(project, "Tournee „Süd“ 2026.als");
@@ -73,5 +73,32 @@ describe.concurrent("a musician", { timeout: 2 * PATIENCE_MS }, () => {
 		rmSync(samples);
 		await gigLoom.press("export.retry");
 		await page.getByText(texts["export.done.title"]).waitFor();
+	});
+
+	test("keeps the keyboard's place in the window", async (context) => {
+		const home = createMusiciansHome(context);
+		for (const name of ["Eis", "Feuer", "Wind"]) record(join(home, "Stems", name), 120, { Drums: rockBeat });
+		const { page, ...gigLoom } = await openGigLoom(context, home, "en");
+		await gigLoom.createProject("Tour");
+		await dropOnSetlist(page, [join(home, "Stems")]);
+		await gigLoom.press("choice.manual.ttl");
+		/** Gives what the keyboard stands on then. */
+		const type = async (...keys: string[]) => {
+			for (const key of keys) await page.keyboard.press(key);
+			return page.evaluate(() => document.activeElement?.textContent?.trim());
+		};
+		await page.locator(".song-name").first().focus();
+		expect(await type("ArrowDown")).toBe("Feuer");
+		await page.locator(".pane .title").focus();
+		expect(await type("Enter", "G", "l", "u", "t", "Enter")).toBe("Glut");
+
+		const tempo = page.getByLabel("BPM");
+		await tempo.focus();
+		await type("8", "7", ",", "5", "Enter", "ArrowUp", "9", "Escape");
+		expect(await tempo.inputValue()).toBe("88.5");
+
+		await page.locator(".song-remove").nth(1).focus();
+		expect(await type("Enter", "Escape", "Enter", "Tab", "Enter")).toBe("Wind");
+		expect(await page.locator(".song-name").allInnerTexts()).toEqual(["Eis", "Wind"]);
 	});
 });

@@ -26,7 +26,7 @@ export function registerSetLauncher(desktop: Pick<Desktop, "answer" | "openPath"
 		const status = await openAbletonSet(desktop, projectAlsPath ?? "");
 		lastStatus = status;
 		// The user then finds the set there.
-		if (!status.ok && projectPath) await revealProjectFolder(desktop, projectPath);
+		if (!status.ok && projectPath) status.folderOpened = (await revealProjectFolder(desktop, projectPath)).ok;
 		return status;
 	});
 	desktop.answer(requests.revealProjectFolder, ({ projectPath }) =>

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
 import type { ExportState, PageState } from "../store.ts";
-import { t, tExact } from "../texts/texts.ts";
+import { type TextKey, t, tExact } from "../texts/texts.ts";
 import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
 import { isLightshowExportStale } from "./lightshowExport.ts";
 
@@ -43,12 +43,18 @@ function finishedExport({ notes }: ExportState, projectName: string): TemplateRe
 		${isLightshowExportStale() ? lightshowNote() : nothing}
 		<footer class="group">
 			<span class="what"></span>
-			<button class="button" @click=${revealExportFolder}>${t("export.reveal")}</button>
+			<button class="button" @click=${revealExportFolder}>${t(revealText())}</button>
 			<button class="button primary" ${ref(focusWhenShown)} @click=${openExportInAbleton}>
 				${t("export.openAbleton")}
 			</button>
 		</footer>
 	`;
+}
+
+/** The system's own name for it. */
+function revealText(): TextKey {
+	if (navigator.userAgent.includes("Macintosh")) return "export.reveal";
+	return navigator.userAgent.includes("Windows") ? "export.reveal.windows" : "export.reveal.other";
 }
 
 function lightshowNote(): TemplateResult {

@@ -6,6 +6,7 @@ import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setli
 import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
 import { explainFailure } from "../helpers/explainFailure.ts";
+import { showNotice } from "../notices.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
@@ -95,13 +96,20 @@ export function dismissExport(): void {
 	update({ export: IDLE_EXPORT });
 }
 
-export function revealExportFolder(): void {
-	const { result } = state.export;
-	if (result) gigLoom.revealProjectFolder?.({ projectPath: result.projectPath });
+export async function revealExportFolder(): Promise<void> {
+	const { projectPath = "" } = state.export.result ?? {};
+	const answer = await gigLoom.revealProjectFolder?.({ projectPath });
+	if (!answer?.ok) showPlace(projectPath);
 }
 
 /** Where no program opens the set, the main process shows its folder. */
-export function openExportInAbleton(): void {
-	const { result } = state.export;
-	if (result) gigLoom.openAbletonSet?.({ projectAlsPath: result.alsPath, projectPath: result.projectPath });
+export async function openExportInAbleton(): Promise<void> {
+	const { projectPath = "", alsPath = "" } = state.export.result ?? {};
+	const answer = await gigLoom.openAbletonSet?.({ projectAlsPath: alsPath, projectPath });
+	if (!answer?.ok && !answer?.folderOpened) showPlace(alsPath);
+}
+
+/** For the user to go there. */
+function showPlace(path: string): void {
+	showNotice("info", t("reveal.failed"), path, { holds: () => state.export.status === "done" });
 }

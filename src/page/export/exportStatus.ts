@@ -28,7 +28,7 @@ export function computeStatus({ songs, analysisMode, routingConfig }: StatusFiel
 }
 
 /** What a song needs before it can have its place in the show, by name. */
-export function missingValues({ bpm, durationSeconds }: SetlistSong): string[] {
+function missingValues({ bpm, durationSeconds }: SetlistSong): string[] {
 	return [
 		...((bpm ?? 0) > 0 ? [] : [t("status.missing.bpm")]),
 		...(durationSeconds > 0 ? [] : [t("status.missing.dur")]),

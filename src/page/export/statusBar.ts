@@ -14,7 +14,7 @@ export function statusBar(state: PageState): TemplateResult {
 			<button
 				class="status"
 				style="--tone: var(--${TONES[level]})"
-				title="Export-Status"
+				title=${t("status.title")}
 				aria-expanded=${state.statusOpen}
 				@click=${() => update({ statusOpen: !state.statusOpen })}
 			>
@@ -25,7 +25,6 @@ export function statusBar(state: PageState): TemplateResult {
 	`;
 }
 
-/** Its heading, button and legend are German in both languages. */
 export function statusPopover(state: PageState): TemplateResult | typeof nothing {
 	if (!state.statusOpen) return nothing;
 	const { level, label, items } = computeStatus(state);
@@ -40,7 +39,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 					${icon("close")}
 				</button>
 			</header>
-			<p class="note">Was noch zu tun ist</p>
+			<p class="note">${t("status.toDo")}</p>
 			<div style="max-height: 50vh; overflow: auto">
 				${items.map(
 					(item) => html`
@@ -49,11 +48,11 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 				)}
 			</div>
 			<button class="button primary" ?disabled=${level === "red"} @click=${startExport}>
-				Ableton-Projekt erstellen
+				${t("status.export")}
 			</button>
 			<p class="note">
-				<i class="dot" style="--tone: var(--bad)"></i> kritisch ·
-				<i class="dot" style="--tone: var(--warn)"></i> optional
+				<i class="dot" style="--tone: var(--bad)"></i> ${t("status.critical")} ·
+				<i class="dot" style="--tone: var(--warn)"></i> ${t("status.optional")}
 			</p>
 		</div>
 	`;

@@ -55,15 +55,51 @@ export function picker<Option extends string>({
 }
 
 /**
- * For a field's `@change`: stores the entry and writes back what is stored now, which may be another value
+ * For a field's `@change`: stores a new entry and writes back what is stored now, which may be another value
  * ("12" becomes 20) or the old one.
  */
-export function onEntry(store: (entry: string) => void, stored: () => string | number | null) {
+export function onEntry(store: (entry: string) => void, stored: Stored) {
 	return ({ currentTarget }: Event): void => {
 		if (!(currentTarget instanceof HTMLInputElement)) return;
-		store(currentTarget.value);
-		currentTarget.value = String(stored() ?? "");
+		if (currentTarget.value !== shown(stored)) store(currentTarget.value);
+		currentTarget.value = shown(stored);
 	};
+}
+
+type Stored = () => string | number | null;
+
+const shown = (stored: Stored) => String(stored() ?? "");
+
+/**
+ * A number that is typed with a point or a comma, or changed by one with the arrow keys. The browser's own
+ * number fields know one of the two signs, and change when the page is scrolled over them.
+ */
+export function numberField(
+	store: (entry: string) => void,
+	stored: Stored,
+	{ label, placeholder, style }: { label?: string; placeholder?: string; style?: string } = {},
+): TemplateResult {
+	return html`
+		<input
+			inputmode="decimal"
+			autocomplete="off"
+			aria-label=${label ?? nothing}
+			placeholder=${placeholder ?? nothing}
+			style=${style ?? nothing}
+			.value=${shown(stored)}
+			@change=${onEntry(store, stored)}
+			@keydown=${stepByKey}
+		>
+	`;
+}
+
+function stepByKey(event: KeyboardEvent): void {
+	const { key, currentTarget } = event;
+	const step = key === "ArrowUp" ? 1 : key === "ArrowDown" ? -1 : 0;
+	if (step === 0 || !(currentTarget instanceof HTMLInputElement)) return;
+	event.preventDefault();
+	currentTarget.value = String(Number(currentTarget.value.replace(",", ".")) + step);
+	currentTarget.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
 /** An empty page: one sign, one sentence. */

@@ -5,6 +5,7 @@ const REASONS = new Map<string, TextKey>([
 	["EACCES", "disk.refused"],
 	["EPERM", "disk.refused"],
 	["EROFS", "disk.refused"],
+	["ENOENT", "disk.noPlace"],
 ]);
 
 /** The system's messages begin with a code: "ENOSPC: no space left on device, write". */

@@ -18,7 +18,8 @@ function startRenaming(): void {
 
 function nameField(name: string, rename: (name: string) => void): TemplateResult {
 	const leave = ({ currentTarget }: Event) => {
-		rename((currentTarget instanceof HTMLInputElement && currentTarget.value.trim()) || name);
+		const entry = currentTarget instanceof HTMLInputElement && currentTarget.value.trim();
+		if (entry && entry !== name) rename(entry);
 		update({ isRenaming: false });
 	};
 	return html`
@@ -34,8 +35,12 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 	`;
 }
 
-function leaveByKey({ key, currentTarget }: KeyboardEvent): void {
-	if (!(currentTarget instanceof HTMLInputElement)) return;
+function leaveByKey(event: KeyboardEvent): void {
+	const { key, currentTarget } = event;
+	if (!(currentTarget instanceof HTMLInputElement) || (key !== "Escape" && key !== "Enter")) return;
 	if (key === "Escape") currentTarget.value = "";
-	if (key === "Escape" || key === "Enter") currentTarget.blur();
+	currentTarget.blur();
+	// It has done its work, and must not press the title that gets the focus now.
+	event.preventDefault();
+	event.stopPropagation();
 }

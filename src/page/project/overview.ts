@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
-import { onEntry, optionRow, picker, switchButton } from "../helpers/controls.ts";
+import { numberField, optionRow, picker, switchButton } from "../helpers/controls.ts";
 import { renamableTitle } from "../helpers/renamableTitle.ts";
 import { type PageState, state } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
@@ -82,16 +82,10 @@ function settingRows(settings: ProjectSettings, routingConfig: TemplateRoutingCo
 		),
 		optionRow(
 			t("songgap.label"),
-			t("songgap.desc", { bars: songGapBars, sec: `${songGapBars * 2} s bei 120 BPM` }),
+			t("songgap.desc", { bars: songGapBars, sec: t("songgap.seconds", { n: songGapBars * 2 }) }),
 			html`
 				<span class="field">
-					<input
-						type="number"
-						min="0"
-						max="64"
-						.value=${String(songGapBars)}
-						@change=${onEntry(setSongGapBars, () => state.project.settings.songGapBars)}
-					>
+					${numberField(setSongGapBars, () => state.project.settings.songGapBars)}
 					<span>${t("unit.bars")}</span>
 				</span>
 			`,

@@ -32,11 +32,11 @@ beforeEach(async () => {
 	};
 	const files = new Map<string, object>();
 	for (const name of ["Old", "New"]) files.set(`/${name}`, createSnapshot({ ...project, name }));
-	gigLoom.saveProject = async ({ projectPath, project }) => {
+	gigLoom.saveProject = ({ projectPath, project }) => {
 		if (isDiskFull) throw new Error("ENOSPC");
 		files.set(projectPath, structuredClone(project));
 		saves[projectPath] = [...(saves[projectPath] ?? []), state.songs[0]?.name ?? ""];
-		return { ok: true, path: projectPath };
+		return Promise.resolve({ ok: true, path: projectPath });
 	};
 	gigLoom.openProjectAtPath = async (folder) => {
 		const raw = structuredClone(files.get(folder));

@@ -18,7 +18,7 @@ const RETRY_MS = 10_000;
 
 /** The signature of what was sent to the project's file last; empty when that failed. */
 let savedSignature = "";
-let lastSave = Promise.resolve(true);
+let lastSave: Promise<unknown> = Promise.resolve();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** To be called after every change of the page, most of which have nothing to save. */
@@ -46,17 +46,15 @@ async function saveChanges(): Promise<boolean> {
 
 /** One save waits for the other, so that the newest state is written last. */
 export function flushSaveNow(): Promise<boolean> {
-	lastSave = lastSave.then(doSaveProject);
-	return lastSave;
+	const save = lastSave.then(doSaveProject);
+	lastSave = save;
+	return save;
 }
 
 async function doSaveProject(): Promise<boolean> {
-	const { path: projectPath } = state.project;
-	if (!projectPath) return false;
-	savedSignature = persistSignature();
-	const answer = gigLoom.saveProject?.({ projectPath, project: createSnapshot(savedProject()) });
-	update({ saveStatus: "saving" });
-	const isSaved = (await answer?.catch(reportFailedSave))?.ok ?? false;
+	const { path } = state.project;
+	if (!path) return false;
+	const isSaved = await sendToFile(path).catch(reportFailedSave);
 	update({ saveStatus: isSaved ? "saved" : "error" });
 	if (!isSaved) {
 		savedSignature = "";
@@ -65,9 +63,17 @@ async function doSaveProject(): Promise<boolean> {
 	return isSaved;
 }
 
-function reportFailedSave(error: unknown): null {
+/** At once, for the page may be closing. */
+async function sendToFile(projectPath: string): Promise<boolean> {
+	savedSignature = persistSignature();
+	const answer = gigLoom.saveProject?.({ projectPath, project: createSnapshot(savedProject()) });
+	update({ saveStatus: "saving" });
+	return (await answer)?.ok ?? false;
+}
+
+function reportFailedSave(error: unknown): false {
 	console.warn("[GigLoom] The project could not be saved:", error);
-	return null;
+	return false;
 }
 
 /** The main process finishes what it has received, also when the window is gone. */
@@ -101,7 +107,9 @@ function workInProgress(): "analysis" | "export" | null {
 /** While an analysis or export runs, no other export and no other project can begin. The user is told. */
 export function isRefusedForNow(): boolean {
 	const work = workInProgress();
-	if (work) showNotice("info", t("busy.title"), t(`busy.${work}`));
+	if (work) {
+		showNotice("info", t("busy.title"), t(`busy.${work}`), { holds: () => workInProgress() === work });
+	}
 	return work !== null;
 }
 
@@ -111,7 +119,11 @@ export async function leaveProject(): Promise<boolean> {
 	hideNotice();
 	finishTyping();
 	const isSaved = await saveChanges();
-	if (!isSaved) showNotice("error", t("open.notSaved", { name: state.project.name }), t("open.checkFolder"));
+	if (!isSaved) {
+		showNotice("error", t("open.notSaved", { name: state.project.name }), t("open.checkFolder"), {
+			holds: () => state.saveStatus !== "saved",
+		});
+	}
 	return isSaved && !isRefusedForNow();
 }
 
@@ -157,10 +169,13 @@ function restoreProject({ name, settings, ...setlist }: ReopenedProject, path: s
 	savedSignature = persistSignature();
 	if (setlist.phase === "ready") ensureRoutingConfig();
 	// Without a folder, nothing would be saved from now on.
-	if (!path) showNotice("info", t("open.noFolder", { name }), t("open.choosePlace"));
+	if (!path) {
+		const holds = () => state.project.path === null;
+		showNotice("info", t("open.noFolder", { name }), t("open.choosePlace"), { holds });
+	}
 }
 
 function reportNotOpened(answer: ProjectLoadResult | undefined, path: string | null = null): void {
 	const reason = answer?.ok ? null : answer?.error;
-	showNotice("error", t("open.failed"), reason ?? t("open.unreadable"), path);
+	showNotice("error", t("open.failed"), reason ?? t("open.unreadable"), { detail: path });
 }

@@ -2,7 +2,6 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import { enteredWhole } from "../helpers/numbers.ts";
 import { state, update } from "../store.ts";
 
-const DEFAULT_GAP_BARS = 16;
 const LONGEST_GAP_BARS = 64;
 
 export function setProjectSetting<Key extends keyof ProjectSettings>(key: Key, value: ProjectSettings[Key]) {
@@ -14,5 +13,6 @@ export function toggleProjectSetting(key: "warp" | "ableSet" | "deepSections" | 
 }
 
 export function setSongGapBars(entry: string): void {
-	setProjectSetting("songGapBars", enteredWhole(entry, 0, LONGEST_GAP_BARS) ?? DEFAULT_GAP_BARS);
+	const { songGapBars } = state.project.settings;
+	setProjectSetting("songGapBars", enteredWhole(entry, 0, LONGEST_GAP_BARS) ?? songGapBars);
 }

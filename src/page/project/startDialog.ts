@@ -90,8 +90,9 @@ function create(event: Event): void {
 
 /** What the page holds goes along into the new project. */
 async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise<void> {
-	const { name, location } = state.newProject;
-	const projectName = name.trim();
+	const entry = state.newProject;
+	const { location } = entry;
+	const projectName = entry.name.trim();
 	if (!projectName || !location) return;
 	hideNotice();
 	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location });
@@ -101,10 +102,13 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 		const project = { ...state.project, name: projectName, path: answer.projectPath };
 		update({ ...setlist, project, newProject: { ...state.newProject, open: false } });
 		if (state.phase === "ready") ensureRoutingConfig();
-	} else if (answer?.existingProjectPath) {
+	} else if (answer?.existingProjectPath && state.songs.length === 0) {
 		await openProjectAt(answer.existingProjectPath);
 	} else {
-		showNotice("error", t("export.error.createFailed"), explainFailure(answer?.error));
+		// Songs that the page holds are saved nowhere yet, so an older project must not take their place.
+		const isTaken = answer?.existingProjectPath !== undefined;
+		const reason = isTaken ? t("export.folderTaken", { name: projectName }) : explainFailure(answer?.error);
+		showNotice("error", t("export.error.createFailed"), reason, { holds: () => state.newProject === entry });
 	}
 }
 

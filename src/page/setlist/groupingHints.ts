@@ -6,13 +6,19 @@ import { tExact } from "../texts/texts.ts";
 export interface OpenHint {
 	id: string;
 	text: string;
+	/** Those of the song's files that it is about. */
+	files: string[];
 }
 
-export function openHintsForSong({ name, groupConfidence, groupHints }: SetlistSong): OpenHint[] {
+export function openHintsForSong({ name, stems, groupConfidence, groupHints }: SetlistSong): OpenHint[] {
 	if (groupConfidence !== "yellow") return [];
 	return groupHints
-		.map(({ code }) => ({ id: `${name}::${code}`, text: tExact(`grouphints.${code}`, { song: name }) ?? "" }))
-		.filter(({ id }) => !state.dismissedHints.includes(id));
+		.map(({ code, stems: fileNames }) => ({
+			id: `${name}::${code}`,
+			text: tExact(`grouphints.${code}`, { song: name }) ?? "",
+			files: fileNames.filter((file) => stems.some(({ fileName }) => fileName === file)),
+		}))
+		.filter(({ id, files }) => files.length > 0 && !state.dismissedHints.includes(id));
 }
 
 export function allOpenGroupHints(): OpenHint[] {

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { answerQuestion } from "../question.ts";
+import { renameSong } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
 import {
 	addEmptySlot,
@@ -8,6 +10,7 @@ import {
 	moveSong,
 	moveSongBy,
 	navigateSongList,
+	removeSong,
 	selectSong,
 } from "./setlistCommands.ts";
 
@@ -60,6 +63,22 @@ test("choosing the chosen song, or deleting it, leads back to the project", () =
 	expect([order(), state.activeSongId, state.phase]).toEqual(["CD", null, "ready"]);
 });
 
+test("a song with the user's work is removed only when the user wants it", async () => {
+	const [untouched, edited] = state.songs;
+	if (!untouched || !edited) throw new Error("There are no songs.");
+	await removeSong(untouched);
+	renameSong(edited, "B");
+	for (const [answer, left] of [
+		[false, "BCD"],
+		[true, "CD"],
+	] as const) {
+		const removed = removeSong(edited);
+		expect(state.question?.title).toContain("B");
+		answerQuestion(answer);
+		expect([await removed, order()]).toEqual([answer, left]);
+	}
+});
+
 test("a song cannot be chosen before its setlist is ready", () => {
 	update({ phase: "imported" });
 	selectSong("B");
@@ -72,7 +91,7 @@ test("an empty slot settles how a setlist without songs is made, and no other", 
 	update({ songs: [], analysisMode: null });
 	addEmptySlot();
 	expect(state.analysisMode).toBe("manual");
-	expect(state.songs).toMatchObject([{ name: "Neuer Slot", isEmptySlot: true, bpm: null, stems: [] }]);
+	expect(state.songs).toMatchObject([{ name: "New Slot", isEmptySlot: true, bpm: null, stems: [] }]);
 });
 
 test("manual work begins without tempos and keys, and with the output routing", () => {

@@ -1,18 +1,21 @@
 import { clamp } from "../../core/clamp.ts";
-import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
+import { ask } from "../question.ts";
 import { mutateSong } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
 
 /** Choosing the chosen song again leads back to the project. */
 export function selectSong(id: string): void {
 	if (state.phase === "ready") update({ activeSongId: id === state.activeSongId ? null : id });
 }
 
-export function navigateSongList(delta: 1 | -1): void {
+/** Goes on from the chosen song, or from a row where the keyboard stands. */
+export function navigateSongList(delta: 1 | -1, fromIndex = -1): void {
 	const { songs, activeSongId } = state;
 	const last = songs.length - 1;
-	const index = songs.findIndex(({ id }) => id === activeSongId);
+	const index = fromIndex < 0 ? songs.findIndex(({ id }) => id === activeSongId) : fromIndex;
 	const next = index < 0 ? (delta > 0 ? 0 : last) : clamp(index + delta, 0, last);
 	update({ activeSongId: songs[next]?.id ?? null });
 }
@@ -37,6 +40,14 @@ function moveTo(id: string | null, index: number): void {
 	}
 }
 
+/** Gives whether the song has gone. */
+export async function removeSong({ id, name, editedByUser }: SetlistSong): Promise<boolean> {
+	const isWanted =
+		!editedByUser || (await ask(t("song.remove.title", { name }), t("song.remove.text"), t("song.remove")));
+	if (isWanted) deleteSong(id);
+	return isWanted;
+}
+
 export function deleteSong(id: string): void {
 	update({
 		songs: state.songs.filter((song) => song.id !== id),
@@ -46,7 +57,7 @@ export function deleteSong(id: string): void {
 
 /** A place in the show without audio. */
 export function addEmptySlot(): void {
-	const slot = createSetlistSong({ name: "Neuer Slot", isEmptySlot: true });
+	const slot = createSetlistSong({ name: t("sidebar.newSlot"), isEmptySlot: true });
 	update({ songs: [...state.songs, slot], analysisMode: state.analysisMode ?? "manual" });
 }
 

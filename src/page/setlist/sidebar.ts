@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { missingValues } from "../export/exportStatus.ts";
 import { icon } from "../helpers/controls.ts";
 import { fmtDuration, totalDuration, twoDigits } from "../helpers/durations.ts";
 import { songKeyText } from "../song/songTexts.ts";
@@ -17,64 +16,73 @@ import {
 	releaseSong,
 } from "./dragging.ts";
 import { openHintsForSong } from "./groupingHints.ts";
-import { addEmptySlot, deleteSong, selectSong } from "./setlistCommands.ts";
-import { openFiles, openFolder } from "./stemImport.ts";
+import { addEmptySlot, removeSong, selectSong } from "./setlistCommands.ts";
+import { openFiles, openFolder, showLastSong } from "./stemImport.ts";
 
+/** Songs can be dropped everywhere in it, unless an analysis is under way. */
 export function sidebar(state: PageState): TemplateResult {
-	return html`<aside class="sidebar">${state.phase === "empty" ? emptySetlist(state) : setlist(state)}</aside>`;
+	const { songs, phase } = state;
+	const isEmpty = songs.length === 0;
+	return html`
+		<aside class="sidebar" @dragover=${offerFiles} @dragleave=${leaveSetlist} @drop=${dropFiles}>
+			${heading(songs)}
+			${isEmpty ? dropZone(state) : setlist(state)}
+			${phase === "imported" ? html`<p class="row note">${icon("lock")}${t("sidebar.lockHint")}</p>` : nothing}
+			${phase === "analyzing" ? nothing : importButtons(isEmpty)}
+			${phase === "ready" ? slotButton() : nothing}
+		</aside>
+	`;
 }
 
-function emptySetlist({ filesOver }: PageState): TemplateResult {
+function heading(songs: readonly SetlistSong[]): TemplateResult {
+	const unit = songs.length === 1 ? t("unit.song.one") : t("unit.song.many");
+	return html`
+		<header class="group">
+			<h2 class="heading what">${songs.length === 0 ? t("sidebar.emptySetlist") : t("sidebar.setlist")}</h2>
+			${
+				songs.length === 0
+					? nothing
+					: html`<span class="note">${songs.length} ${unit} · ${fmtDuration(totalDuration(songs))}</span>`
+			}
+		</header>
+	`;
+}
+
+function dropZone({ filesOver }: PageState): TemplateResult {
 	const [invitation, rest] = t("sidebar.dropFiles").split("\n");
 	return html`
-		<header class="group"><h2 class="heading">${t("sidebar.emptySetlist")}</h2></header>
-		<button
-			class="blank dashed"
-			?data-over=${filesOver}
-			@click=${openFiles}
-			@dragover=${offerFiles}
-			@dragleave=${leaveSetlist}
-			@drop=${dropFiles}
-		>
+		<button class="blank dashed" ?data-over=${filesOver} @click=${openFiles}>
 			${icon("up", { large: true })}
 			<span><b>${invitation}</b><br>${rest}</span>
 		</button>
-		<footer class="group">
-			<button class="button primary what" @click=${openFiles}>${icon("note")}${t("btn.openFiles")}</button>
-			<button class="button what" @click=${openFolder}>${icon("folder")}${t("btn.openFolder")}</button>
-		</footer>
 	`;
 }
 
 function setlist(state: PageState): TemplateResult {
 	const { songs, phase, filesOver } = state;
-	const unit = songs.length === 1 ? t("unit.song.one") : t("unit.song.many");
 	return html`
-		<header class="group">
-			<h2 class="heading what">${t("sidebar.setlist")}</h2>
-			<span class="note">${songs.length} ${unit} · ${fmtDuration(totalDuration(songs))}</span>
-		</header>
-		<ol
-			class="setlist"
-			?inert=${phase !== "ready"}
-			?data-over=${filesOver}
-			@dragover=${offerFiles}
-			@dragleave=${leaveSetlist}
-			@drop=${dropFiles}
-		>
+		<ol class="setlist" ?inert=${phase !== "ready"} ?data-over=${filesOver}>
 			${repeat(
 				songs,
 				({ id }) => id,
 				(song, index) => songRow(state, song, index),
 			)}
 		</ol>
-		${foot(state)}
 	`;
 }
 
-function foot({ phase }: PageState): TemplateResult | typeof nothing {
-	if (phase === "imported") return html`<p class="row note">${icon("lock")}${t("sidebar.lockHint")}</p>`;
-	if (phase === "analyzing") return nothing;
+function importButtons(isFirstStep: boolean): TemplateResult {
+	return html`
+		<footer class="group">
+			<button class=${isFirstStep ? "button primary what" : "button what"} @click=${openFiles}>
+				${icon("note")}${t("btn.openFiles")}
+			</button>
+			<button class="button what" @click=${openFolder}>${icon("folder")}${t("btn.openFolder")}</button>
+		</footer>
+	`;
+}
+
+function slotButton(): TemplateResult {
 	return html`
 		<footer class="group">
 			<button class="button dashed what" @click=${addSlotInView}>${t("sidebar.addSlot")}</button>
@@ -85,16 +93,19 @@ function foot({ phase }: PageState): TemplateResult | typeof nothing {
 /** A long setlist may be scrolled elsewhere. */
 function addSlotInView(): void {
 	addEmptySlot();
-	document.querySelector(".song:last-child")?.scrollIntoView({ block: "nearest" });
+	showLastSong();
 }
 
 function songRow(state: PageState, song: SetlistSong, index: number): TemplateResult {
 	const { id, name } = song;
+	const isChosen = id === state.activeSongId;
+	// One row takes part in Tab; the arrow keys lead to the others.
+	const tabIndex = isChosen || (index === 0 && state.activeSongId === null) ? 0 : -1;
 	return html`
 		<li
 			class="song"
 			draggable="true"
-			aria-current=${id === state.activeSongId}
+			aria-current=${isChosen}
 			?data-held=${id === state.draggedSongId}
 			?data-target=${id === state.targetSongId}
 			@dragstart=${(event: DragEvent) => holdSong(event, id)}
@@ -104,14 +115,33 @@ function songRow(state: PageState, song: SetlistSong, index: number): TemplateRe
 		>
 			<span class="song-number">${twoDigits(index + 1)}</span>
 			<svg class="icon song-grip" aria-hidden="true"><use href="#i-grip"></use></svg>
-			<button class="song-name cut" title=${name} @click=${() => selectSong(id)}>${name}</button>
+			<button class="song-name cut" title=${name} tabindex=${tabIndex} @click=${(event: MouseEvent) => choose(event, id)}>
+				${name}
+			</button>
 			${openHintsForSong(song).length > 0 ? flag() : nothing}
 			${songMeta(state, song)}
-			<button class="button square song-remove" title=${t("song.remove")} @click=${() => deleteSong(id)}>
+			<button
+				class="button square song-remove"
+				title=${t("song.remove")}
+				tabindex=${tabIndex}
+				@click=${() => removeInPlace(song, index)}
+			>
 				${icon("close")}
 			</button>
 		</li>
 	`;
+}
+
+/** The second click of a double-click would lead back to the project. */
+function choose({ detail }: MouseEvent, id: string): void {
+	if (detail < 2) selectSong(id);
+}
+
+/** The keyboard goes on with the next song. */
+async function removeInPlace(song: SetlistSong, index: number): Promise<void> {
+	if (!(await removeSong(song))) return;
+	const names = document.querySelectorAll<HTMLElement>(".song-name");
+	(names[index] ?? names[index - 1])?.focus();
 }
 
 function flag(): TemplateResult {
@@ -120,17 +150,20 @@ function flag(): TemplateResult {
 	</svg>`;
 }
 
-/** Reads "128 BPM · F# Min"; red while the song keeps the show from being exported. */
+/** Reads "128 BPM · F# Min". What keeps the show from being exported is red. */
 function songMeta({ phase }: PageState, song: SetlistSong): TemplateResult {
 	const { bpm, durationSeconds } = song;
 	const keyText = songKeyText(song);
 	const isKnown = (bpm ?? keyText) !== null;
 	const none = phase === "analyzing" && !isKnown ? html`<i class="badge">&emsp;&emsp;</i>` : "–";
-	const isIncomplete = phase === "ready" && missingValues(song).length > 0;
+	const markIf = (isMissing: boolean, mark: string) => (phase === "ready" && isMissing ? mark : nothing);
+	const length = html`
+		<span style=${markIf(!durationSeconds, "color: var(--bad)")}>${fmtDuration(durationSeconds)}</span>
+	`;
 	return html`
-		<p class="song-meta note" style=${isIncomplete ? "--tone: var(--bad)" : nothing}>
+		<p class="song-meta note" style=${markIf(!bpm, "--tone: var(--bad)")}>
 			<span class="song-tempo">${bpm ?? none}</span> <span class="song-unit">BPM</span><span hidden> · </span>
-			<span class="song-key">${keyText ?? none}${isKnown ? "" : ` · ${fmtDuration(durationSeconds)}`}</span>
+			<span class="song-key">${keyText ?? none}${isKnown && durationSeconds ? nothing : [" · ", length]}</span>
 		</p>
 	`;
 }

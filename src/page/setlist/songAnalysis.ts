@@ -27,7 +27,7 @@ const DOT_MS = 350;
 export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}): Promise<void> {
 	const deep = deepRun || state.project.settings.deepSections;
 	const songs = songsToAnalyse(state.songs, scope);
-	if (songs.length === 0) {
+	if (songs.length === 0 && state.phase === "ready") {
 		showNotice("info", t("analysis.nothingNew.title"), t("analysis.nothingNew.body"));
 		return;
 	}

@@ -58,8 +58,14 @@ async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promis
 		phase,
 		analysisMode,
 	});
-	if (action === "none") showNotice("info", t("import.noSongs.title"), explainNoSongs());
-	else update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
+	if (action === "none") return showNotice("info", t("import.noSongs.title"), explainNoSongs());
+	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
+	if (action === "append") showLastSong();
+}
+
+/** New songs stand at the end, and a long setlist may be scrolled elsewhere. */
+export function showLastSong(): void {
+	globalThis.document?.querySelector(".song:last-child")?.scrollIntoView({ block: "nearest" });
 }
 
 /** To a program without permission, macOS shows folders as empty. */

@@ -26,8 +26,9 @@ const kick: AudioMetadata = {
 	audioQuality: { qualityStatus: "ok", warnings: [], errors: [] },
 };
 
-test("added stems reach the song they were chosen for, with their levels", async () => {
-	const song = createSetlistSong({ id: "song", bpm: 120, bpmSource: "user", integratedLufs: -14 });
+test("added stems reach the slot they were chosen for, which takes their length, with their levels", async () => {
+	const slot = { durationSeconds: 300, bpm: 120, bpmSource: "user", integratedLufs: -14 } as const;
+	const song = createSetlistSong({ id: "song", ...slot });
 	update({ songs: [song, createSetlistSong({ id: "next" })], activeSongId: "song" });
 	gigLoom.selectFiles = async () => [kick.path, "C:\\Stems\\Take 3.wav", "/Stems/Click.wav"];
 	gigLoom.analyzeAudioFiles = async () => [kick];
@@ -41,7 +42,7 @@ test("added stems reach the song they were chosen for, with their levels", async
 	};
 	await addStems("song");
 	expect(state.songs[1]?.stems).toEqual([]);
-	expect(song.analysisStale).toBe(true);
+	expect(song).toMatchObject({ analysisStale: true, durationSeconds: 200 });
 	expect(song.stems).toMatchObject([
 		{ fileName: "Kick In.wav", role: "Drums", sampleRate: 44100, durationSeconds: 200, loudnessLufs: -20 },
 		{ fileName: "Take 3.wav", role: "MidHighs" },

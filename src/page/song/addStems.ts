@@ -3,18 +3,21 @@ import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
-import type { SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { longestStemSeconds, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
-import { markAnalysisStale, mutateSong } from "./songCommands.ts";
+import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
 export async function addStems(songId: string): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
 	if (paths.length === 0) return;
 	const stems = await describeFiles(paths);
-	mutateSong(songId, (song) => {
+	editSong(songId, (song) => {
+		// The length of a slot was only a guess.
+		if (song.stems.length === 0) song.durationSeconds = longestStemSeconds({ stems }) || song.durationSeconds;
 		song.stems.push(...stems);
+		song.durationSeconds = Math.max(song.durationSeconds, longestStemSeconds(song));
 		markAnalysisStale(song);
 	});
 	await measureStems(songId, stems);
@@ -58,6 +61,7 @@ async function measureStems(songId: string, stems: SetlistStem[]): Promise<void>
 			applyStemMeasurement(stem, result);
 			stem.durationSeconds ??= result.durationSeconds ?? undefined;
 		}
+		song.durationSeconds = Math.max(song.durationSeconds, longestStemSeconds(song));
 		applyAutoMixToSongStems(song);
 	});
 }

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { icon, onEntry, optionRow, switchButton } from "../helpers/controls.ts";
+import { icon, numberField, optionRow, switchButton } from "../helpers/controls.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { clearPlacementOverride, setPlacementGap, togglePlacementOverride } from "./songCommands.ts";
@@ -30,7 +30,7 @@ export function tabPlacement(song: SetlistSong, { songs, project }: PageState): 
 					t("place.own.desc", { global }),
 					switchButton(ownGap !== null, togglePlacementOverride),
 				)}
-				${ownGap === null ? nothing : gapRow(song, ownGap)}
+				${ownGap === null ? nothing : gapRow(song)}
 			</div>
 			${
 				ownGap === null
@@ -48,20 +48,13 @@ export function tabPlacement(song: SetlistSong, { songs, project }: PageState): 
 	`;
 }
 
-function gapRow(song: SetlistSong, gap: number): TemplateResult {
+function gapRow(song: SetlistSong): TemplateResult {
 	return optionRow(
 		t("place.value.name"),
 		t("place.value.desc"),
 		html`
 			<span class="field">
-				<input
-					type="number"
-					min="-16"
-					max="64"
-					aria-label=${t("place.gapAria")}
-					.value=${String(gap)}
-					@change=${onEntry(setPlacementGap, () => song.placementGapBars ?? null)}
-				>
+				${numberField(setPlacementGap, () => song.placementGapBars ?? null, { label: t("place.gapAria") })}
 				<span>${t("place.unit.bars")}</span>
 			</span>
 		`,

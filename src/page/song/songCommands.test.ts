@@ -27,7 +27,12 @@ beforeEach(() => {
 
 const entries: [string, (entry: string) => void, (song: SetlistSong) => unknown, Record<string, unknown>][] =
 	[
-		["tempo", setBpm, ({ bpm }) => bpm, { "": null, " ": null, abc: null, 10: 20, 301: 300, 119.6: 120 }],
+		[
+			"tempo",
+			setBpm,
+			({ bpm }) => bpm,
+			{ "": null, " ": null, abc: null, 10: 20, 301: 300, "87,5": 87.5, "63.994": 63.99, x: 63.99 },
+		],
 		[
 			"length",
 			setDuration,
@@ -38,7 +43,7 @@ const entries: [string, (entry: string) => void, (song: SetlistSong) => unknown,
 			"gap",
 			setPlacementGap,
 			({ placementGapBars }) => placementGapBars,
-			{ "-20": -16, x: 0, "": 0, 3.6: 4, 100: 64 },
+			{ "-20": -16, x: -16, "": 0, "3,6": 4, 100: 64 },
 		],
 		[
 			"colour",
@@ -74,6 +79,15 @@ test("changed stems make a measured analysis outdated, and nothing else", () => 
 	setBpm("120");
 	removeStem("kick");
 	expect(activeSong()).toMatchObject({ stems: [], analysisStale: true });
+});
+
+test("no song is shorter than its stems", () => {
+	mutateActiveSong(({ stems: [kick] }) => Object.assign(kick ?? {}, { durationSeconds: 200 }));
+	const lengths = ["3:00", "4:00", ""].map((entry) => {
+		setDuration(entry);
+		return activeSong()?.durationSeconds;
+	});
+	expect(lengths).toEqual([200, 240, 200]);
 });
 
 test("a song's own gap begins with the project's", () => {

@@ -5,13 +5,14 @@ import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sections/sectio
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import {
 	DEFAULT_CLICK,
+	longestStemSeconds,
 	type SetlistSong,
 	type SetlistStem,
 	setSongKey,
 } from "../../planning/setlist/setlistSong.ts";
 import { songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
-import { enteredWhole } from "../helpers/numbers.ts";
+import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
 import { emit, state, update } from "../store.ts";
 import type { SongTab } from "./songVocabulary.ts";
 
@@ -20,7 +21,15 @@ export function activeSong(): SetlistSong | null {
 }
 
 export function mutateActiveSong(change: (song: SetlistSong) => void): void {
-	mutateSong(state.activeSongId, change);
+	editSong(state.activeSongId, change);
+}
+
+/** For what the user does to a song, which is not removed unasked from then on. */
+export function editSong(songId: string | null, change: (song: SetlistSong) => void): void {
+	mutateSong(songId, (song) => {
+		change(song);
+		song.editedByUser = true;
+	});
 }
 
 /** The one way to change a song: the page is drawn again and the change is saved. */
@@ -40,39 +49,39 @@ export function closeDetail(): void {
 }
 
 export function renameSong({ id }: SetlistSong, name: string): void {
-	mutateSong(id, (song) => {
+	editSong(id, (song) => {
 		song.name = name;
 	});
 }
 
 /** An empty entry leaves the song without a tempo. */
 export function setBpm(entry: string): void {
-	mutateActiveSong((song) => {
-		song.bpm = entry.trim() ? enteredWhole(entry, 20, 300) : null;
-		song.bpmSource = "user";
-	});
+	const entered = enteredNumber(entry, 20, 300, 2);
+	if (!entry.trim()) chooseTempo(null);
+	else if (entered !== null) chooseTempo(entered);
 }
 
-/** A tempo that is offered, which need not be whole. */
-export function chooseTempo(bpm: number): void {
+/** A tempo that was measured stays on offer. */
+export function chooseTempo(bpm: number | null): void {
 	mutateActiveSong((song) => {
-		song.bpm = clamp(roundTo(2, bpm), 20, 300);
+		if (song.bpm && song.bpmSource === "audio") song.tempoAlternatives = [song.bpm];
+		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
-		song.tempoAlternatives = [];
 	});
 }
 
 export function updateTimeSig(numerator: string, denominator: string): void {
-	const part = (entry: string) => (Math.round(Number(entry)) ? enteredWhole(entry, 1, 32) : 4);
+	const part = (entry: string) => Math.max(1, enteredWhole(entry, -1, 32) || 4);
 	mutateActiveSong((song) => {
 		song.timeSignature = `${part(numerator)}/${part(denominator)}`;
 		song.timeSignatureSource = "user";
 	});
 }
 
+/** No stem is cut off. */
 export function setDuration(entry: string): void {
 	mutateActiveSong((song) => {
-		song.durationSeconds = parseDurationInput(entry) ?? 0;
+		song.durationSeconds = Math.max(parseDurationInput(entry) ?? 0, longestStemSeconds(song));
 	});
 }
 
@@ -137,7 +146,7 @@ export function clearPlacementOverride(): void {
 /** 0 is seamless, less overlaps with the song before. */
 export function setPlacementGap(entry: string): void {
 	mutateActiveSong((song) => {
-		song.placementGapBars = enteredWhole(entry, -16, 64) ?? 0;
+		song.placementGapBars = enteredWhole(entry, -16, 64) ?? song.placementGapBars ?? 0;
 	});
 }
 

@@ -15,7 +15,24 @@ export const NOTES: readonly string[] = ["C", "C#", "D", "D#", "E", "F", "F#", "
 export const MODES = ["Major", "Minor"] as const;
 
 /** The roles that a stem can be given by hand. */
-export const STEM_SLOTS: readonly string[] = [
+const STEM_SLOTS: readonly string[] = [
 	..."Drums,Bass,Main Vocals,Backing Vocals,Guide Vocals,Instrumental".split(","),
 	..."Keys,Guitars,FX,Full Mix,Backing Track,Misc".split(","),
 ];
+
+/** Roles of the import that mean the same as one of these. */
+const OTHER_ROLES = new Map([
+	["MidHighs", "Instrumental"],
+	["Master", "Full Mix"],
+]);
+
+export function roleName(role: string): string {
+	return OTHER_ROLES.get(role) ?? role;
+}
+
+/** What a stem of this role can be: its own role stands for the slot of the same name. */
+export function roleOptions(role: string): string[] {
+	const name = roleName(role);
+	const slots = STEM_SLOTS.includes(name) ? STEM_SLOTS : [name, ...STEM_SLOTS];
+	return slots.map((slot) => (slot === name ? role : slot));
+}

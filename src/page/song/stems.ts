@@ -1,13 +1,13 @@
 import { html, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { type SetlistSong, type SetlistStem, stemSeconds } from "../../planning/setlist/setlistSong.ts";
 import { icon, onEntry, picker } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
-import { t } from "../texts/texts.ts";
+import { getLang, t } from "../texts/texts.ts";
 import { addStems } from "./addStems.ts";
 import { removeStem, setDuration, setStemRole } from "./songCommands.ts";
 import { channelLabel, stemColor } from "./songTexts.ts";
-import { STEM_SLOTS } from "./songVocabulary.ts";
+import { roleName, roleOptions } from "./songVocabulary.ts";
 
 export function tabStems(song: SetlistSong): TemplateResult {
 	return html`
@@ -60,9 +60,10 @@ function stemRow(stem: SetlistStem): TemplateResult {
 			<b class="what cut" title=${fileName}>${fileName}</b>
 			<span class="note">${formatFacts(stem)}</span>
 			${picker({
-				options: STEM_SLOTS.includes(role) ? STEM_SLOTS : [role, ...STEM_SLOTS],
+				options: roleOptions(role),
 				value: role,
 				choose: (slot) => setStemRole(id, slot),
+				format: roleName,
 				label: t("stems.role"),
 			})}
 			<button class="button quiet square" title=${t("stems.remove")} @click=${() => removeStem(id)}>
@@ -72,10 +73,12 @@ function stemRow(stem: SetlistStem): TemplateResult {
 	`;
 }
 
-/** "44,1kHz · 24-bit · stereo" */
-function formatFacts({ sampleRate, bitDepth, channels }: SetlistStem): string {
+/** "3:42 · 44.1kHz · 24-bit · stereo" */
+function formatFacts(stem: SetlistStem): string {
+	const { sampleRate, bitDepth, channels } = stem;
 	return [
-		sampleRate ? `${(sampleRate / 1000).toLocaleString("de")}kHz` : "—",
+		stemSeconds(stem) > 0 ? fmtDuration(stemSeconds(stem)) : "—",
+		sampleRate ? `${(sampleRate / 1000).toLocaleString(getLang())}kHz` : "—",
 		bitDepth ? `${bitDepth}-bit` : "—",
 		channelLabel(channels),
 	].join(" · ");

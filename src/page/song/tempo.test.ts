@@ -24,4 +24,5 @@ test("a tempo that is offered keeps its decimals, but no more than it had", () =
 test("offers at most three tempos that are really others", () => {
 	const tempoAlternatives = [86, 88, 12, 172.2, 43, 129, 64.5];
 	expect(otherTempos({ bpm: 86, tempoAlternatives })).toEqual([172.2, 43, 129]);
+	expect(otherTempos({ bpm: 86, bpmSource: "user", tempoAlternatives: [86, 86.2] })).toEqual([86.2]);
 });

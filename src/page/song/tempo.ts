@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { onEntry } from "../helpers/controls.ts";
+import { numberField } from "../helpers/controls.ts";
 import { t } from "../texts/texts.ts";
 import { chooseTempo, setBpm, updateTimeSig } from "./songCommands.ts";
 
@@ -11,7 +11,7 @@ const ONE_LINE = "height: 1.1em";
 const USUAL_BPM = 120;
 
 const NUDGES = [
-	{ sign: "½×", label: "bpm.half", nudge: (bpm: number) => Math.round(bpm / 2) },
+	{ sign: "½×", label: "bpm.half", nudge: (bpm: number) => bpm / 2 },
 	{ sign: "− 1", label: null, nudge: (bpm: number) => bpm - 1 },
 	{ sign: "+ 1", label: null, nudge: (bpm: number) => bpm + 1 },
 	{ sign: "2×", label: "bpm.double", nudge: (bpm: number) => bpm * 2 },
@@ -26,15 +26,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 			<div class="panels">
 				<div class="card panel what">
 					<label class="readout">
-						<input
-							type="number"
-							min="20"
-							max="300"
-							placeholder="–"
-							style=${ONE_LINE}
-							.value=${String(bpm ?? "")}
-							@change=${onEntry(setBpm, () => song.bpm)}
-						>
+						${numberField(setBpm, () => song.bpm, { placeholder: "–", style: ONE_LINE })}
 						<small>BPM</small>
 					</label>
 					<div class="group">
@@ -63,15 +55,12 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 function timeSignature(song: SetlistSong): TemplateResult {
 	const beats = () => song.timeSignature.split("/")[0] ?? "4";
 	const beatValue = () => song.timeSignature.split("/")[1] ?? "4";
-	const field = (label: string, stored: () => string, store: (entry: string) => void) => html`
-		<input type="number" min="1" max="32" aria-label=${label} .value=${stored()} @change=${onEntry(store, stored)}>
-	`;
 	return html`
 		<div class="card panel">
 			<div class="readout">
-				${field(t("bpm.beats"), beats, (entry) => updateTimeSig(entry, beatValue()))}
+				${numberField((entry) => updateTimeSig(entry, beatValue()), beats, { label: t("bpm.beats") })}
 				<span class="soft">/</span>
-				${field(t("bpm.beatValue"), beatValue, (entry) => updateTimeSig(beats(), entry))}
+				${numberField((entry) => updateTimeSig(beats(), entry), beatValue, { label: t("bpm.beatValue") })}
 			</div>
 			<p class="note">${t("bpm.unitMeter")}</p>
 		</div>
@@ -83,23 +72,35 @@ const CONFIDENCE_TONES = { high: "good", mid: "warn", low: "bad" };
 /** How sure the analysis is of its tempo, and what else it could have meant. */
 function confidenceRow(song: SetlistSong): TemplateResult | typeof nothing {
 	const { bpmSource, bpmConfidence } = song;
-	if (bpmSource !== "audio" || bpmConfidence == null) return nothing;
-	const level = bpmConfidence >= 0.9 ? "high" : bpmConfidence >= 0.7 ? "mid" : "low";
-	const alternatives = level === "high" ? [] : otherTempos(song);
+	const isMeasured = bpmSource === "audio" && bpmConfidence != null;
+	const alternatives = isMeasured && bpmConfidence >= 0.9 ? [] : otherTempos(song);
+	if (!isMeasured && alternatives.length === 0) return nothing;
 	return html`
 		<div class="card row">
-			<span class="badge" style="--tone: var(--${CONFIDENCE_TONES[level]})" title=${t("bpm.conf.title")}>
-				${t(`bpm.conf.${level}`)} · ${Math.round(bpmConfidence * 100)} %
-			</span>
+			${isMeasured ? confidenceBadge(bpmConfidence) : nothing}
 			${alternatives.length > 0 ? html`<span class="soft">${t("bpm.alt.hint")}</span>` : nothing}
 			${alternatives.map((bpm) => html`<button class="button" @click=${() => chooseTempo(bpm)}>${bpm} BPM</button>`)}
 		</div>
 	`;
 }
 
-/** Those that are not the same tempo measured a little differently. */
-export function otherTempos({ bpm, tempoAlternatives = [] }: Pick<SetlistSong, "bpm" | "tempoAlternatives">) {
-	const isOther = (tempo: number) => bpm === null || Math.abs(tempo - bpm) / bpm > 0.04;
+function confidenceBadge(confidence: number): TemplateResult {
+	const level = confidence >= 0.9 ? "high" : confidence >= 0.7 ? "mid" : "low";
+	return html`
+		<span class="badge" style="--tone: var(--${CONFIDENCE_TONES[level]})" title=${t("bpm.conf.title")}>
+			${t(`bpm.conf.${level}`)} · ${Math.round(confidence * 100)} %
+		</span>
+	`;
+}
+
+/** Of a measured tempo, those that are not the same one measured a little differently. */
+export function otherTempos({
+	bpm,
+	bpmSource,
+	tempoAlternatives = [],
+}: Pick<SetlistSong, "bpm" | "bpmSource" | "tempoAlternatives">) {
+	const tolerance = bpmSource === "user" ? 0 : 0.04;
+	const isOther = (tempo: number) => bpm === null || Math.abs(tempo - bpm) / bpm > tolerance;
 	return tempoAlternatives.filter((tempo) => tempo >= 20 && tempo <= 300 && isOther(tempo)).slice(0, 3);
 }
 
@@ -111,5 +112,5 @@ export function tapTempo(nowMs: number): void {
 	taps = [...taps.filter((time) => nowMs - time < LONGEST_PAUSE_MS), nowMs];
 	const [first = nowMs] = taps;
 	const meanMs = (nowMs - first) / (taps.length - 1);
-	if (meanMs > 0) setBpm(String(60_000 / meanMs));
+	if (meanMs > 0) setBpm(String(Math.round(60_000 / meanMs)));
 }

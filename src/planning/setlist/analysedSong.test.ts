@@ -101,14 +101,26 @@ test("heard sections come to stand on bars, and options stay with them", () => {
 	expect(sectionsInShow(song).map(({ startSeconds }) => startSeconds)).toEqual([0, 30, 60]);
 });
 
-test("what the user edited outlives an analysis", () => {
+test("what the user set outlives an analysis, and the measured tempo is offered", () => {
 	const chorus = { name: "Chorus", startSeconds: 0, endSeconds: 30, confidence: 1, source: "user" };
-	const song = analyse([["Drums", drums, { volumeDb: 3, volumeDbSource: "manual" }]], {
+	const chosen: Partial<SetlistSong> = {
+		bpm: 98,
+		bpmSource: "user",
+		timeSignature: "12/8",
+		timeSignatureSource: "user",
+		key: "A Min",
+		keySource: "user",
 		sections: [chorus],
 		sectionsUserEdited: true,
-	});
-	expect(song).toMatchObject({ sections: [chorus], detectedSections: [{ name: "Verse" }] });
-	expect(song.stems).toMatchObject([{ volumeDb: 3, volumeDbSource: "manual" }]);
+	};
+	const stems: Parameters<typeof analyse>[0] = [
+		["Drums", drums, { volumeDb: 3, volumeDbSource: "manual" }],
+		["Keys", keys],
+	];
+	const song = analyse(stems, chosen);
+	expect(song).toMatchObject({ ...chosen, tempoAlternatives: [97.5], detectedSections: [{ name: "Verse" }] });
+	expect(song.stems[0]).toMatchObject({ volumeDb: 3, volumeDbSource: "manual" });
+	expect(analyse(stems, { ...chosen, bpm: null })).toMatchObject({ bpm: 97.5, bpmSource: "audio" });
 });
 
 test.each<[string, Partial<SetlistSong>, Partial<SetlistSong>]>([

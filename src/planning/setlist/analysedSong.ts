@@ -22,7 +22,7 @@ interface MeasuredStem {
 
 /**
  * Writes what the engine found in a song's stems into the song. `stems` are those that it heard, in that
- * order. Where it found nothing, the file names have to do.
+ * order. Where it found nothing, the file names have to do. What the user chose stays.
  */
 export function applySongAnalysis(
 	song: SetlistSong,
@@ -67,6 +67,10 @@ function takeHints(song: SetlistSong): void {
 function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	if (!verdict.bpm) return;
 	const bpm = countedAsNamed(verdict.bpm, song.bpmHint);
+	if (song.bpm && song.bpmSource === "user") {
+		song.tempoAlternatives = [bpm];
+		return;
+	}
 	song.bpm = bpm;
 	song.bpmSource = "audio";
 	song.bpmConfidence = verdict.bpmConfidence;
@@ -76,6 +80,7 @@ function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 
 /** By the vote that the build takes too: the click must count what the page shows. */
 function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
+	if (song.timeSignatureSource === "user") return;
 	const witnesses = measured.map(({ stem, result }): MeterWitness => {
 		const { fileName, durationSeconds = null } = stem;
 		return { role: roleInShow(stem, song), fileName, durationSeconds, audioAnalysis: result };
@@ -87,8 +92,9 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {
+	if (!key || song.keySource === "user") return;
 	const mode = /min/i.test(keyMode ?? "") ? "Minor" : "Major";
-	if (key) setSongKey(song, key.toUpperCase(), mode, "audio", keyConfidence);
+	setSongKey(song, key.toUpperCase(), mode, "audio", keyConfidence);
 }
 
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {

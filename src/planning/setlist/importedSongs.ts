@@ -39,7 +39,8 @@ function describeSong({ title, stems, confidence, hints }: SongGroup): SetlistSo
 }
 
 function describeStem(stem: ImportedStem): SetlistStem {
-	const { id, originalFileName, filePath, detectedRole, sampleRate, bitDepth, channels } = stem;
+	const { id, originalFileName, filePath, detectedRole, durationSeconds } = stem;
+	const { sampleRate, bitDepth, channels } = stem;
 	return {
 		id,
 		fileName: originalFileName,
@@ -48,6 +49,7 @@ function describeStem(stem: ImportedStem): SetlistStem {
 		sampleRate,
 		bitDepth,
 		channels,
+		durationSeconds: durationSeconds || undefined,
 	};
 }
 

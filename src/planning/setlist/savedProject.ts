@@ -84,8 +84,10 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 	return isRecord(file) && (file.kind === FILE_KIND || Array.isArray(file.songs) || isRecord(file.project));
 }
 
+/** Older files do not tell whose work a song holds. */
 function readSong(song: SetlistSong | SongModel): SetlistSong {
-	return settleSections(createSetlistSong("stems" in song ? song : describeModelSong(song)));
+	const fields = "stems" in song ? song : describeModelSong(song);
+	return settleSections(createSetlistSong({ editedByUser: true, ...fields }));
 }
 
 /** What model songs and the page's songs have in common. */

@@ -15,6 +15,7 @@ export interface SetlistSong extends SongOptions {
 	stems: SetlistStem[];
 	/** Added without stems: a place in the show. */
 	isEmptySlot?: boolean;
+	editedByUser: boolean;
 
 	bpm: number | null;
 	bpmSource?: ValueSource | null;
@@ -131,8 +132,18 @@ export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong
 		groupConfidence: "green",
 		groupHints: [],
 		stems: [],
+		editedByUser: false,
 		...input,
 	};
+}
+
+/** 0 when it is not known. */
+export function stemSeconds({ durationSeconds, audioAnalysis }: SetlistStem): number {
+	return durationSeconds ?? audioAnalysis?.durationSeconds ?? 0;
+}
+
+export function longestStemSeconds({ stems }: Pick<SetlistSong, "stems">): number {
+	return Math.max(0, ...stems.map(stemSeconds));
 }
 
 export function setSongKey(

@@ -16,7 +16,13 @@ test("the engine hears the music of a song, and first what carries the tempo", (
 });
 
 const SONGS = [
-	createSetlistSong({ id: "measured", bpm: 120, bpmSource: "audio", stems: [stem("Drums")] }),
+	createSetlistSong({
+		id: "measured",
+		bpm: 120,
+		bpmSource: "audio",
+		analysisSource: "audio",
+		stems: [stem("Drums")],
+	}),
 	createSetlistSong({ id: "guessed", bpm: 120, bpmSource: "hint", stems: [stem("Drums")] }),
 	createSetlistSong({ id: "slot" }),
 	createSetlistSong({ id: "guide", stems: [stem("Guide Vocals")] }),
@@ -25,6 +31,7 @@ const SONGS = [
 test.each<[string, AnalysisScope, string[]]>([
 	["all songs", {}, ["measured", "guessed", "slot", "guide"]],
 	["new songs", { onlyUnanalyzed: true }, ["guessed"]],
+	["songs that were not reached", { onlyUnheard: true }, ["guessed", "slot", "guide"]],
 	["chosen songs", { songIds: ["guide", "measured"] }, ["measured"]],
 ])("%s are analysed", (_, scope, ids) => {
 	expect(songsToAnalyse(SONGS, scope).map(({ id }) => id)).toEqual(ids);

@@ -5,13 +5,16 @@ import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 export interface AnalysisScope {
 	songIds?: readonly string[];
 	onlyUnanalyzed?: boolean;
+	/** Goes on where an analysis was broken off. */
+	onlyUnheard?: boolean;
 }
 
 /** Without a scope all songs, those without stems too: they take what their file names say. */
 export function songsToAnalyse(
 	songs: readonly SetlistSong[],
-	{ songIds = [], onlyUnanalyzed = false }: AnalysisScope = {},
+	{ songIds = [], onlyUnanalyzed = false, onlyUnheard = false }: AnalysisScope = {},
 ): SetlistSong[] {
+	if (onlyUnheard) return songs.filter((song) => song.analysisSource !== "audio" || song.analysisStale);
 	if (songIds.length > 0) {
 		return songs.filter((song) => songIds.includes(song.id) && songHasAnalyzableStems(song));
 	}
