@@ -27,5 +27,6 @@ export function importSongs(lengths: Record<string, number>): SetlistSong[] {
 			entries.map(({ path }) => path),
 			headersByPath,
 		),
+		"Unknown Song",
 	);
 }

@@ -16,7 +16,7 @@ import { buildProjectModel } from "../../src/planning/setlist/exportModel.ts";
 import { mapPipelineSongs } from "../../src/planning/setlist/importedSongs.ts";
 import { createSavedProject, createSnapshot } from "../../src/planning/setlist/savedProject.ts";
 import { createProjectSettings, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
-import { stemsToAnalyse } from "../../src/planning/setlist/songsToAnalyse.ts";
+import { engineRequestFor, stemsToAnalyse } from "../../src/planning/setlist/songsToAnalyse.ts";
 
 // The way from a folder of stems to a show, step by step as the application's window takes it.
 
@@ -25,13 +25,14 @@ export function importFolder(folder: string): SetlistSong[] {
 		.filter(({ isAudio }) => isAudio)
 		.map(({ path }) => path);
 	const headers = new Map(readHeaderMetadataFastBatch(paths).map((header) => [header.path, header]));
-	return mapPipelineSongs(runImportPipeline(paths, headers));
+	return mapPipelineSongs(runImportPipeline(paths, headers), "Unknown Song");
 }
 
 /** Gives why the engine could not hear the song, which then has what its file names say. */
 export async function analyseSong(song: SetlistSong): Promise<string | null> {
 	const stems = stemsToAnalyse(song);
-	const { ok, results, errorMessage = "no answer" } = await runAudioEngine(stems.map(({ path }) => path));
+	const { filePaths, roles } = engineRequestFor(stems);
+	const { ok, results, errorMessage = "no answer" } = await runAudioEngine(filePaths, { roles });
 	applySongAnalysis(song, stems, (ok && results) || null);
 	return ok ? null : errorMessage;
 }

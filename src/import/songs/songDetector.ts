@@ -69,7 +69,15 @@ export function detectSongs(
 	}
 	joinOddFolders([...folders.values()]);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
-	return stems.map((stem) => describeStem(stem, stem.song ? titles.get(stem.song) : undefined));
+	const untitled = new Set(
+		stems.filter((stem) => !stem.song && !isTechnical(stem)).map(({ folder }) => folder.path),
+	);
+	return stems.map((stem) => {
+		// A click beside stems without a title is theirs.
+		const belongsToNone = !untitled.has(stem.folder.path) && isTechnical(stem);
+		const title = stem.song ? titles.get(stem.song) : undefined;
+		return describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
+	});
 }
 
 /** Where all other folders hold one song each, so does one whose stems are called "Anna" and "U87". */
@@ -82,11 +90,10 @@ function joinOddFolders(folders: readonly Stem[][]): void {
 	}
 }
 
-function describeStem(stem: Stem, written: WrittenTitle | undefined): SongInfo {
+function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: string): SongInfo {
 	const title = written?.text;
 	const label = labelOf(stem);
 	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
-	const unnamed = role.stemCategory === "technical" ? TECHNICAL_SONG : UNKNOWN_SONG;
 	return {
 		songName: title ? normalizeText(title) || title : unnamed,
 		title: title ?? unnamed,

@@ -4,6 +4,7 @@ import { applySongAnalysis } from "../../planning/setlist/analysedSong.ts";
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import {
 	type AnalysisScope,
+	engineRequestFor,
 	songHasAnalyzableStems,
 	songsToAnalyse,
 	stemsToAnalyse,
@@ -76,9 +77,8 @@ async function measureStems(
 	stems: readonly SetlistStem[],
 	deep: boolean,
 ): Promise<Record<string, AudioEngineFileResult> | null> {
-	const filePaths = stems.map(({ path }) => path);
-	if (filePaths.length === 0) return null;
-	const answer = await gigLoom.runAudioEngine?.({ filePaths, deep }).catch(describeThrown);
+	if (stems.length === 0) return null;
+	const answer = await gigLoom.runAudioEngine?.({ ...engineRequestFor(stems), deep }).catch(describeThrown);
 	if (!answer?.ok || !answer.results) {
 		reportAnalysisError(describeFailure(name, answer));
 		return null;

@@ -26,6 +26,18 @@ test("dropped folders bring what is in them, beside single files", async () => {
 	expect(showNotice).not.toHaveBeenCalled();
 });
 
+test("a notice names what does not play", async () => {
+	await drop("/Home/Kick.wav", "/Home/CLK.wav", "/Home/Time Code.wav");
+	expect(vi.mocked(showNotice).mock.calls).toEqual([
+		[
+			"info",
+			"Not everything plays",
+			"Left out, since the set gets its own: click, timecode.",
+			{ detail: "/Home/CLK.wav\n/Home/Time Code.wav" },
+		],
+	]);
+});
+
 test.each([
 	["Windows NT 10.0", expect.not.stringContaining("macOS")],
 	["Macintosh", expect.stringContaining("macOS")],

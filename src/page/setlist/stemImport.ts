@@ -10,6 +10,7 @@ import { gigLoom } from "../bridge.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { tellWhatIsSilent } from "./silentFiles.ts";
 
 export async function openFiles(): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
@@ -51,16 +52,19 @@ async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promis
 	// Another project was opened meanwhile, and the songs are not for that one.
 	if (state.project.path !== projectPath) return;
 
+	const imported = runImportPipeline(paths, headers);
+	const incomingSongs = mapPipelineSongs(imported, t("import.noTitle"));
 	const { songs, phase, analysisMode, activeSongId } = state;
 	const { action, ...setlist } = planImportMerge({
 		existingSongs: songs,
-		incomingSongs: mapPipelineSongs(runImportPipeline(paths, headers)),
+		incomingSongs,
 		phase,
 		analysisMode,
 	});
 	if (action === "none") return showNotice("info", t("import.noSongs.title"), explainNoSongs());
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
+	tellWhatIsSilent(imported, incomingSongs);
 }
 
 /** New songs stand at the end, and a long setlist may be scrolled elsewhere. */

@@ -4,7 +4,7 @@ import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
 import { longestStemSeconds, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
-import { stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
+import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
 
@@ -29,11 +29,13 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 	return paths.map((path) => {
 		const { sampleRate, bitDepth, channels, durationSeconds } = files.get(path) ?? {};
 		const fileName = fileNameOf(path);
+		const { role, confidence } = classifyStemRole(fileName);
 		return {
 			id: makeId("stem"),
 			fileName,
 			path,
-			role: classifyStemRole(fileName).role,
+			role,
+			isRoleGuessed: confidence === "medium",
 			sampleRate,
 			bitDepth,
 			channels,
@@ -46,9 +48,9 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 
 /** Without loudness the automatic mix stays as it is. */
 async function measureStems(songId: string, stems: SetlistStem[]): Promise<void> {
-	const filePaths = stemsToAnalyse({ stems }).map(({ path }) => path);
-	if (filePaths.length === 0) return;
-	const answer = await gigLoom.runAudioEngine?.({ filePaths }).catch(warn);
+	const heard = musicStems(stems);
+	if (heard.length === 0) return;
+	const answer = await gigLoom.runAudioEngine?.(engineRequestFor(heard)).catch(warn);
 	if (!answer?.ok || !answer.results) {
 		warn(answer?.errorCode ?? "unknown");
 		return;

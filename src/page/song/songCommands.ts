@@ -93,6 +93,7 @@ export function setStemRole(id: string, role: string): void {
 	mutateActiveSong((song) => {
 		changeStem(song, id, (stem) => {
 			stem.role = role;
+			stem.isRoleGuessed = false;
 		});
 		markAnalysisStale(song);
 	});

@@ -68,6 +68,21 @@ test("a song takes tempo, meter, key, sections and loudness from its stems", () 
 	});
 });
 
+test("a stem is the click that the engine hears, unless its name or the user says otherwise", () => {
+	const click = { ...drums, tempoBpm: 128, tempoSource: "click_onset_regression", clickDetected: true };
+	const withStem = (isRoleGuessed: boolean) =>
+		analyse([
+			["Drums", drums],
+			["MidHighs", click, { isRoleGuessed }],
+		]);
+	expect(withStem(true)).toMatchObject({
+		bpm: 128,
+		integratedLufs: -14,
+		stems: [{}, { role: "Click", volumeDb: 0 }],
+	});
+	expect(withStem(false).stems[1]?.role).toBe("MidHighs");
+});
+
 test("a name settles whether music is counted at half or double tempo", () => {
 	const analysed = (bpmHint: number) => analyse([["Drums", { ...drums, tempoBpm: 168 }]], { bpmHint });
 	expect(analysed(84)).toMatchObject({ bpm: 84, bpmSource: "audio", tempoAlternatives: [168, 336] });

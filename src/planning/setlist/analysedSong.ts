@@ -38,6 +38,7 @@ export function applySongAnalysis(
 	takeHints(song);
 	song.analysisSource = measured.length > 0 ? "audio" : "hint";
 	if (measured.length === 0) return;
+	for (const { stem, result } of measured) applyStemMeasurement(stem, result);
 	const verdict = aggregateSong(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
 		{ tempoFusion },
@@ -46,7 +47,6 @@ export function applySongAnalysis(
 	takeMeter(song, measured);
 	takeKey(song, verdict);
 	takeSections(song, verdict);
-	for (const { stem, result } of measured) applyStemMeasurement(stem, result);
 	song.integratedLufs = verdict.integratedLufs ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
 	song.analysisStale = false;
@@ -108,7 +108,8 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 
 /** A stem without measured loudness keeps the levels that it had. */
 export function applyStemMeasurement(stem: SetlistStem, result: AudioEngineFileResult): void {
-	const { integratedLufs = null, peakDbfs = null } = result;
+	const { integratedLufs = null, peakDbfs = null, clickDetected } = result;
+	if (stem.isRoleGuessed && clickDetected) stem.role = "Click";
 	if (integratedLufs !== null) {
 		stem.loudnessLufs = integratedLufs;
 		stem.peakDbfs = peakDbfs;

@@ -39,6 +39,31 @@ test("songs have their title as written, their music, and what click and names t
 	]);
 });
 
+test("nothing that leads the band plays, and no song sounds twice", () => {
+	const describe = (files: string[]) => {
+		const [song] = importSongs(
+			Object.fromEntries(files.map((file) => [`/Users/anna/Desktop/Stems/${file}.wav`, 180])),
+		);
+		const stems = song?.stems.map(
+			({ fileName, role, muted }) => `${fileName} ${role}${muted ? " muted" : ""}`,
+		);
+		return { click: song?.clickPath, stems };
+	};
+	expect(describe(["CLK 8th", "CLK", "Time Code", "Kick", "Bass", "Lead Vox", "Main", "Anna"])).toEqual({
+		click: "/Users/anna/Desktop/Stems/CLK.wav",
+		stems: [
+			"Anna.wav MidHighs",
+			"Bass.wav Bass",
+			"Kick.wav Drums",
+			"Lead Vox.wav Main Vocals",
+			"Main.wav Master muted",
+		],
+	});
+	// The mix may be all that the band plays to.
+	expect(describe(["Mix", "Lead Vox", "BGV"]).stems).toContain("Mix.wav Master");
+	expect(describe(["Kick", "Main"]).stems).toContain("Main.wav Main Vocals");
+});
+
 const twoSongs = { "Home/Kick": 180, "Home/Bass": 180, "Sky/Kick": 200, "Sky/Bass": 200 };
 
 test.each<[string, Record<string, number>, string[]]>([

@@ -1,5 +1,6 @@
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportedStem, ImportResult, SongGroup } from "../../import/importPipeline.ts";
+import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import {
 	type AnalysisMode,
@@ -22,23 +23,41 @@ export function filePathsToImportEntries(paths: readonly string[]): FolderEntry[
 }
 
 /** Click, cue and timecode files are no stems: the set gets its own. What has nothing else is no song. */
-export function mapPipelineSongs({ songs }: Pick<ImportResult, "songs">): SetlistSong[] {
-	return songs.map(describeSong).filter(({ stems }) => stems.length > 0);
+export function mapPipelineSongs(
+	{ songs }: Pick<ImportResult, "songs">,
+	nameWithoutTitle: string,
+): SetlistSong[] {
+	return songs.map((song) => describeSong(song, nameWithoutTitle)).filter(({ stems }) => stems.length > 0);
 }
 
-function describeSong({ title, stems, confidence, hints }: SongGroup): SetlistSong {
+function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
+	const music = stems.filter(({ stemCategory }) => stemCategory !== "technical");
+	const clicks = stems
+		.filter(({ technicalRole }) => technicalRole === "click")
+		.map(({ filePath }) => filePath);
 	return createSetlistSong({
-		name: title,
+		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
+		// "Click.wav" counts the beats, "Click 8th.wav" may not.
+		clickPath: clicks.sort((a, b) => a.length - b.length)[0] ?? null,
 		durationSeconds: Math.max(0, ...stems.map(({ durationSeconds }) => durationSeconds)),
 		bpmHint: stems.find(({ detectedBpm }) => detectedBpm)?.detectedBpm ?? null,
 		keyHint: stems.find(({ detectedKey }) => detectedKey)?.detectedKey ?? null,
 		groupConfidence: confidence,
 		groupHints: hints,
-		stems: stems.filter(({ stemCategory }) => stemCategory !== "technical").map(describeStem),
+		stems: music.map((stem) => describeStem(stem, music)),
 	});
 }
 
-function describeStem(stem: ImportedStem): SetlistStem {
+/** Roles that a full mix must find beside it to be silent: with less, it may be all that carries the song. */
+const INSTRUMENTS: ReadonlySet<string> = new Set(["Drums", "Bass", "Guitars", "Keys", "MidHighs"]);
+
+/** A full mix holds what its song's stems play as well. */
+function soundsTwice(stem: ImportedStem, music: readonly ImportedStem[]): boolean {
+	const instruments = music.map(({ detectedRole }) => detectedRole).filter((role) => INSTRUMENTS.has(role));
+	return stem.detectedRole === "Master" && stem.confidence === "high" && new Set(instruments).size > 1;
+}
+
+function describeStem(stem: ImportedStem, music: readonly ImportedStem[]): SetlistStem {
 	const { id, originalFileName, filePath, detectedRole, durationSeconds } = stem;
 	const { sampleRate, bitDepth, channels } = stem;
 	return {
@@ -46,6 +65,8 @@ function describeStem(stem: ImportedStem): SetlistStem {
 		fileName: originalFileName,
 		path: filePath,
 		role: detectedRole,
+		isRoleGuessed: stem.confidence === "medium",
+		muted: soundsTwice(stem, music),
 		sampleRate,
 		bitDepth,
 		channels,

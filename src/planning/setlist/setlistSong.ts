@@ -41,6 +41,8 @@ export interface SetlistSong extends SongOptions {
 	/** Edited sections outlive every analysis. */
 	sectionsUserEdited?: boolean;
 
+	/** The band's own click, which the set does not play. The engine hears the tempo in it. */
+	clickPath?: string | null;
 	/** What the file names say; counts when nothing could be measured. */
 	bpmHint: number | null;
 	keyHint: string | null;
@@ -87,6 +89,8 @@ export interface SetlistStem {
 	path: string;
 	/** A stem slot: "Drums", "Main Vocals". */
 	role: string;
+	/** Neither the name nor the user tells the role, so the engine may know better. */
+	isRoleGuessed?: boolean;
 	sampleRate?: number | null;
 	bitDepth?: number | null;
 	channels?: number | null;

@@ -1,18 +1,23 @@
 import { expect, test } from "vitest";
 import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
-import { type AnalysisScope, songsToAnalyse, stemsToAnalyse } from "./songsToAnalyse.ts";
+import { type AnalysisScope, engineRequestFor, songsToAnalyse, stemsToAnalyse } from "./songsToAnalyse.ts";
 
 function stem(role: string, fileName = `${role}.wav`): SetlistStem {
 	return { id: role, fileName, path: `/stems/${fileName}`, role };
 }
 
-test("the engine hears the music of a song, and first what carries the tempo", () => {
+test("the engine hears the music of a song, first what carries the tempo, and then its clicks", () => {
 	const stems = ["Keys", "Guide Vocals", "Bass", "Click", "Drums", "LTC", "Instrumental"].map((role) =>
 		stem(role),
 	);
 	const others = [stem("FX", "Kick.wav.asd"), { ...stem("Misc"), path: "" }];
-	const heard = stemsToAnalyse({ stems: [...stems, ...others] });
-	expect(heard.map(({ role }) => role)).toEqual(["Drums", "Instrumental", "Bass", "Keys"]);
+	const heard = stemsToAnalyse({ stems: [...stems, ...others], clickPath: "/stems/Klick 2.wav" });
+	expect(engineRequestFor(heard)).toEqual({
+		filePaths: ["Drums", "Instrumental", "Bass", "Keys", "Click", "Klick 2"].map(
+			(name) => `/stems/${name}.wav`,
+		),
+		roles: ["Drums", "Instrumental", "Bass", "Keys", "Click", "Click"],
+	});
 });
 
 const SONGS = [

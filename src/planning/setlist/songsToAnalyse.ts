@@ -1,5 +1,6 @@
 import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stems/stemTempoOrder.ts";
 import { isAnalysisFile } from "../../core/text.ts";
+import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 export interface AnalysisScope {
@@ -21,9 +22,20 @@ export function songsToAnalyse(
 	return songs.filter((song) => !onlyUnanalyzed || (!songIsAnalyzed(song) && songHasAnalyzableStems(song)));
 }
 
-/** In the order in which the engine should hear them. */
-export function stemsToAnalyse({ stems }: Pick<SetlistSong, "stems">): SetlistStem[] {
-	return orderStemsByTempoRelevance(musicStems(stems));
+/** In the order in which the engine should hear them. Clicks come last: they tell the tempo alone. */
+export function stemsToAnalyse({
+	stems,
+	clickPath,
+}: Pick<SetlistSong, "stems" | "clickPath">): SetlistStem[] {
+	const clicks = stems.filter(({ path, role }) => path && role === "Click");
+	if (clickPath)
+		clicks.push({ id: clickPath, fileName: fileNameOf(clickPath), path: clickPath, role: "Click" });
+	return [...orderStemsByTempoRelevance(musicStems(stems)), ...clicks];
+}
+
+/** The roles say what a sound cannot: spoken counts hide a click. */
+export function engineRequestFor(stems: readonly SetlistStem[]): { filePaths: string[]; roles: string[] } {
+	return { filePaths: stems.map(({ path }) => path), roles: stems.map(({ role }) => role) };
 }
 
 export function musicStems(stems: readonly SetlistStem[]): SetlistStem[] {
@@ -35,8 +47,8 @@ export function isTechnicalStemForAnalysis({ fileName, path, role }: SetlistStem
 	return isReferenceRole(role) || isAnalysisFile(fileName || path);
 }
 
-export function songHasAnalyzableStems(song: Pick<SetlistSong, "stems">): boolean {
-	return stemsToAnalyse(song).length > 0;
+export function songHasAnalyzableStems({ stems }: Pick<SetlistSong, "stems">): boolean {
+	return musicStems(stems).length > 0;
 }
 
 /** A tempo that was only read in a file name does not count. */
