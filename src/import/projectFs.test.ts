@@ -102,6 +102,24 @@ test("what the system hides or keeps in a package brings no stems", () => {
 	expect(audioIn(join(folder, ".Trashes"))).toEqual(["Take 1.wav"]);
 });
 
+test("what an export made is no stem, though a project may lie in the stems' own folder", () => {
+	const { gigLoomPath } = createProjectFolder(folder, "Tour");
+	writeJson(join(gigLoomPath, "project.gigloom.json"), {});
+	const unpacked = join(gigLoomPath, "tmp", "zip-imports", "zip_1");
+	const copies = join(folder, "Tour", "Samples", "Imported", "Stems");
+	const places = [unpacked, copies, join(folder, "Tour"), join(folder, "Samples", "Imported")];
+	for (const place of places) {
+		mkdirSync(place, { recursive: true });
+		writeFileSync(join(place, "Kick.wav"), "");
+	}
+	const stemsIn = (path: string) =>
+		listFilesInFolder(path)
+			.filter(({ isAudio }) => isAudio)
+			.map((entry) => dirname(entry.path));
+	expect(stemsIn(folder).sort()).toEqual([join(folder, "Samples", "Imported"), join(folder, "Tour")]);
+	expect(stemsIn(unpacked)).toEqual([unpacked]);
+});
+
 test("stems are copied under their own names", () => {
 	writeFileSync(join(folder, "Kick.wav"), "kick");
 	const target = join(folder, "Stems");

@@ -25,6 +25,10 @@ const PROJECT_FOLDERS = [
 	"Ableton Project Info",
 ];
 
+const PROJECT_FILE = join("GigLoom", "project.gigloom.json");
+/** Copies of stems, cue sounds and timecode. The rest of the folder may be the stems' own. */
+const MADE_BY_PROJECTS = ["GigLoom", join("Samples", "Imported"), join("Samples", "Generated")];
+
 const MAX_LISTED_FOLDERS = 10_000;
 
 /** Folders that macOS shows as one file: what lies in them belongs to a program. */
@@ -95,22 +99,31 @@ export function copyStemsToFolder(sourceFiles: readonly string[], targetFolder: 
 }
 
 /**
- * Everything below a folder. Links, hidden folders and packages are entries, never ways; folders that cannot
- * be read are empty.
+ * Everything below a folder. Links, hidden folders, packages and what exports made are entries, never ways;
+ * folders that cannot be read are empty.
  */
 export function listFilesInFolder(folderPath: string): FolderEntry[] {
 	const root = assertSafeInputPath(folderPath);
 	const entries: FolderEntry[] = [];
 	const toVisit = PACKAGE.test(root) ? [] : [{ relativePath: "", depth: 0 }];
+	const madeHere = new Set<string>();
 	for (let visited = 0; visited < MAX_LISTED_FOLDERS; visited += 1) {
 		const folder = toVisit.pop();
 		if (!folder) break;
+		if (existsSync(join(root, folder.relativePath, PROJECT_FILE))) {
+			for (const made of MADE_BY_PROJECTS) madeHere.add(join(folder.relativePath, made));
+		}
 		for (const entry of entriesOf(join(root, folder.relativePath))) {
 			const relativePath = join(folder.relativePath, entry.name);
 			const path = join(root, relativePath);
 			const isDirectory = entry.isDirectory();
 			const depth = isDirectory ? folder.depth + 1 : folder.depth;
-			if (isDirectory && !HIDDEN.test(entry.name) && !PACKAGE.test(entry.name)) {
+			if (
+				isDirectory &&
+				!HIDDEN.test(entry.name) &&
+				!PACKAGE.test(entry.name) &&
+				!madeHere.has(relativePath)
+			) {
 				toVisit.push({ relativePath, depth });
 			}
 			entries.push({
