@@ -386,11 +386,8 @@ test("the result counts, describes and leaves out", () => {
 
 test("a title has no key", () => {
 	const keyOf = (path: string) => runImportPipeline([path]).stems[0]?.detectedKey;
-	expect(["Haus Am See/Kick.wav", "Haus Am See Am/Kick.wav", "X/Here I Am Kick.wav"].map(keyOf)).toEqual([
-		null,
-		"Am",
-		null,
-	]);
+	const paths = ["Haus Am See/Kick", "Haus Am See Am/Kick", "X/Here I Am Kick", "X/Haus_Am_See_Kick"];
+	expect(paths.map((path) => keyOf(`${path}.wav`))).toEqual([null, "Am", null, null]);
 	// As disks of Macs hold it.
 	expect(keyOf("Über Es/Kick.wav".normalize("NFD"))).toBeNull();
 });

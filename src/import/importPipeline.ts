@@ -167,7 +167,9 @@ function scanFile(
 ) {
 	const quality = facts.audioQuality;
 	// "Haus Am See" is in no key.
-	const [label, songFolder] = [originalFileName, fileNameOf(folder)].map((name) => name.replace(title, ""));
+	const [label, songFolder] = [originalFileName, fileNameOf(folder)].map((name) =>
+		name.replaceAll("_", " ").replace(title, ""),
+	);
 	const bpm =
 		facts.bpmHint?.bpm ?? detectBpmFromText(label)?.bpm ?? detectBpmFromText(songFolder)?.bpm ?? tempo;
 	const key = facts.keyHint ?? detectKeyFromText(label) ?? detectKeyFromText(songFolder);

@@ -65,9 +65,9 @@ function countSongs(stems: readonly Stem[]): number {
 		(alike) => new Set(alike.map(({ folder }) => folder.path)).size,
 	);
 	const titles = titlesWithStems(stems);
-	// A song with most of the files has its title in nearly all names, too.
-	const areMost = stems.filter((stem) => titles.has(titleKey(stem))).length * 2 > stems.length;
-	return Math.max(areMost ? titles.size : 0, ...uses);
+	// A song with nearly all the files has its title in nearly all names, and leaves few to the others.
+	const titled = stems.filter((stem) => titles.has(titleKey(stem))).length;
+	return Math.max(titled > (1 - NEARLY_ALL) * stems.length ? titles.size : 0, ...uses);
 }
 
 function namesRole(stem: Stem): boolean {
