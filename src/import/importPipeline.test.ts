@@ -230,6 +230,7 @@ const NAMINGS = [
 	"{song}_{stem}_StudioNord",
 	"{song} - {stem} (mastered)",
 	"{stem} - {song}",
+	"{stem}_{song}",
 ];
 
 test.each(NAMINGS)("%s", (naming) => {
@@ -357,7 +358,12 @@ test("top-level files of an archive take its name", () => {
 
 test("the result counts, describes and leaves out", () => {
 	const paths = ["Show/Click.wav", "Show/Home 98bpm Am/Kick.wav", "Show/Home 98bpm Am/Klick.wav"];
-	const others = ["Show/Home 98bpm Am/._Kick.wav", "__MACOSX/Show/._Kick.wav", "Show/notes.txt"];
+	const others = [
+		"Show/Home 98bpm Am/._Kick.wav",
+		"__MACOSX/Show/._Kick.wav",
+		"Show/notes.txt",
+		"Show/Home.mid",
+	];
 	const facts = { path: paths[1] ?? "", format: "WAV", sampleRate: 48000, channels: 2, bitDepth: 24 };
 	const header: HeaderMetadata = {
 		...facts,
@@ -382,6 +388,18 @@ test("the result counts, describes and leaves out", () => {
 			itemKind: "technical_stem",
 		},
 	]);
+});
+
+test.each<[string, string, number | null, string | null]>([
+	["NightDrive_128_Am_Drums", "Night Drive", 128, "Am"],
+	["NightDrive-128-Am-Drums", "Night Drive", 128, "Am"],
+	["Home-C-Drums", "Home", null, null],
+	["Home/Home.Kick.83.5BPM", "Home", 83.5, null],
+	["Home/Amp 1A", "Home", null, null],
+	["Home/Home 8A 128 Kick", "Home", 128, "Am"],
+])("%s is '%s' at %s BPM in %s", (path, title, bpm, key) => {
+	const [song] = runImportPipeline([`${path}.wav`]).songs;
+	expect(song).toMatchObject({ title, stems: [{ detectedBpm: bpm, detectedKey: key }] });
 });
 
 test("a title has no key", () => {

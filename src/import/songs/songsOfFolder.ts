@@ -144,7 +144,7 @@ export function nameByFolder(stems: readonly Stem[]): void {
 function nameByFiles(stems: readonly Stem[]): void {
 	const titled = stems.filter(hasTitle);
 	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 > titled.length;
-	if (titlesComeLast) stems.forEach(takeLastPart);
+	if (titlesComeLast) findTitlesAtEnd(stems);
 	const titlesComeFirst = titled.filter((stem) => stem.from === stem.start).length * 2 > titled.length;
 	if (titlesComeFirst && new Set(titled.map(titleKey)).size > 1) {
 		findTitlesOfSideWords(stems.filter((stem) => !hasTitle(stem)));
@@ -247,11 +247,31 @@ export function sharedWords(stems: readonly Stem[]): string[] {
 	return first.slice(0, Math.max(0, end));
 }
 
-/** Among "Kick - Home" and "Bass - Home", "Kick - Broken Strings" is no stem called "Strings". */
-function takeLastPart(stem: Stem): void {
-	const { words } = stem.name;
-	const from = words.findLastIndex((word) => word.opensPart);
-	if (from > stem.start) Object.assign(stem, { from, to: words.length });
+/** Among "Kick Home" and "Bass Home", "Kick Broken Strings" is no stem called "Strings". */
+function findTitlesAtEnd(stems: readonly Stem[]): void {
+	const lastWord = ({ name }: Stem) => name.words.at(-1)?.key ?? "";
+	// "Lead Home 2" is the second lead.
+	const named = stems.filter(
+		(stem) => stem.name.words.length > stem.start + 1 && !/^\d$/.test(lastWord(stem)),
+	);
+	for (const song of groupBy(named, lastWord).values()) if (song.length > 1) growTitle(song, 1);
+}
+
+/** Takes words into a title from its end on, as long as its stems have them in common. */
+function growTitle(song: readonly Stem[], length: number): void {
+	for (const stem of song) {
+		const to = stem.name.words.length;
+		Object.assign(stem, { from: to - length, to });
+	}
+	const canGrow = ({ name, start, from }: Stem) => from > start + 1 && !name.words[from]?.opensPart;
+	const longer = groupBy(song.filter(canGrow), ({ name, from }) => name.words[from - 1]?.key ?? "");
+	for (const [word, stems] of longer) {
+		const isTitleWord = wordKind(word) === "title";
+		const kinds = new Set(stems.map((stem) => kindOf({ ...stem, from: stem.from - 1 }))).size;
+		// "Gtr L" and "OH L" share a word, too.
+		if (kinds > (isTitleWord ? 1 : 2) && (isTitleWord || stems.length === song.length))
+			growTitle(stems, length + 1);
+	}
 }
 
 function takeWholeName(stem: Stem): void {
