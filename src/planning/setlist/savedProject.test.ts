@@ -75,7 +75,10 @@ test("a new project is empty, and other files hold none", () => {
 	const model = buildProjectModel({ ...project, songs: [] });
 	const created = { project: model, currentWorkflowState: "project_created" };
 	expect(reopen(created)).toMatchObject({ name: "Tour", songs: [], analysisMode: null, phase: "empty" });
-	for (const file of [null, "text", [], {}, { name: "Tour" }]) expect(readSavedProject(file)).toBeNull();
+	const damaged = [null, { stems: 5 }, { stems: [null] }].map((song) => ({ songs: [song] }));
+	for (const file of [null, "text", [], {}, { name: "Tour" }, ...damaged]) {
+		expect(readSavedProject(file)).toBeNull();
+	}
 });
 
 test.each([

@@ -63,9 +63,20 @@ export function createSnapshot(project: SavedProject): ProjectFileSnapshot {
 	};
 }
 
-/** Null when the file holds no project. */
+/** Null when the file holds no project, or one with damaged records. */
 export function readSavedProject(file: unknown): ReopenedProject | null {
-	if (!isRestorableProject(file)) return null;
+	try {
+		const project = isRestorableProject(file) ? restoreProject(file) : null;
+		const isWhole = project?.songs.every(({ stems, sections = [] }) =>
+			[...stems, ...sections].every(isRecord),
+		);
+		return isWhole ? project : null;
+	} catch {
+		return null;
+	}
+}
+
+function restoreProject(file: ProjectFile): ReopenedProject {
 	const { project = {} } = file;
 	const songs = (file.songs ?? project.setlist?.songs ?? []).map(readSong);
 	const { analysisMode = songs.length > 0 ? "manual" : null } = file;
