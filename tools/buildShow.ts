@@ -2,7 +2,7 @@
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { errorMessage } from "../src/core/errorMessage.ts";
-import { wordMessage } from "../src/core/messages.ts";
+import { messageOfError, wordMessage } from "../src/core/messages.ts";
 import { fmtDuration } from "../src/page/helpers/durations.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { analyseSong, exportShow, importFolder, readFileNames } from "./show/show.ts";
@@ -33,7 +33,7 @@ try {
 	await buildShow(readArguments());
 } catch (error) {
 	endProgress();
-	console.error(errorMessage(error));
+	console.error(wordMessage(messageOfError(errorMessage(error)), "en"));
 	process.exitCode = 1;
 }
 

@@ -99,6 +99,10 @@ export const MESSAGE_TEXTS = {
 		de: "Quelldatei fehlt: {file}",
 		en: "Source file is missing: {file}",
 	},
+	source_missing_copy_plays: {
+		de: "Quelldatei fehlt: {file}. Das Set spielt die Kopie aus dem Projektordner.",
+		en: "Source file is missing: {file}. The set plays the copy in the project’s folder.",
+	},
 	source_unreadable: {
 		de: "Quelldatei nicht lesbar: {file}",
 		en: "Source file cannot be read: {file}",
@@ -206,6 +210,20 @@ export const MESSAGE_TEXTS = {
 	opened_unsupported: {
 		de: "GIG LOOM kann diese Datei nicht direkt öffnen. Unterstützt: GigLoom-Projektordner oder project.gigloom.json.",
 		en: "GIG LOOM cannot open this file directly. Supported: GigLoom project folder or project.gigloom.json.",
+	},
+
+	// What the system says of the disk.
+	disk_full: {
+		de: "Auf der Festplatte ist kein Platz mehr. ({error})",
+		en: "There is no room left on the disk. ({error})",
+	},
+	disk_refused: {
+		de: "GigLoom darf an diesem Ort nicht schreiben. ({error})",
+		en: "GigLoom may not write in this place. ({error})",
+	},
+	disk_no_place: {
+		de: "An diesem Ort lässt sich nichts ablegen. ({error})",
+		en: "Nothing can be stored in this place. ({error})",
 	},
 
 	/** A text from elsewhere that has only one language. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createIssue } from "./issues.ts";
-import { messageOfIssue, tell, wordMessage } from "./messages.ts";
+import { messageOfError, messageOfIssue, tell, wordMessage } from "./messages.ts";
 
 test("a message names its song in the reader's language, whatever songs and files are called", () => {
 	const message = tell("source_missing", { song: "{file}", file: "$&.wav" });
@@ -15,4 +15,11 @@ test("an issue that has no text in both languages keeps its own", () => {
 	);
 	const unknown = createIssue("constructor", { message: "Manifest fehlt.", suggestion: "Neu erzeugen." });
 	expect(wordMessage(messageOfIssue(unknown), "en")).toBe("Manifest fehlt. Neu erzeugen.");
+});
+
+test("an error of the disk says what that means, and any other keeps its words", () => {
+	const inEnglish = (error: string) => wordMessage(messageOfError(error), "en");
+	const full = "ENOSPC: no space left on device, write";
+	expect(inEnglish(full)).toBe(`There is no room left on the disk. (${full})`);
+	expect(inEnglish("There are no stems.")).toBe("There are no stems.");
 });

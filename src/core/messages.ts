@@ -48,6 +48,21 @@ export function messageOfIssue({ code, entityName, message, suggestion, details 
 	};
 }
 
+const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_place">([
+	["ENOSPC", "disk_full"],
+	["EACCES", "disk_refused"],
+	["EPERM", "disk_refused"],
+	["EROFS", "disk_refused"],
+	["ENOENT", "disk_no_place"],
+]);
+
+/** What an error tells the user. The system's begin with a code: "ENOSPC: no space left on device, write". */
+export function messageOfError(error: string): Message {
+	const [systemCode = ""] = error.split(":");
+	const code = DISK_ERRORS.get(systemCode);
+	return code ? tell(code, { error }) : tell("as_it_is", { text: error });
+}
+
 export function isMessage(value: unknown): value is Message {
 	return isRecord(value) && isMessageCode(value.code) && isRecord(value.values);
 }

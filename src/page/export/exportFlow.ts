@@ -1,11 +1,10 @@
 import type { ExportProgressEvent } from "../../build/exportProgress.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import { type Message, messageOfIssue, wordMessage } from "../../core/messages.ts";
+import { type Message, messageOfError, messageOfIssue, wordMessage } from "../../core/messages.ts";
 import type { ExportResult } from "../../main/bridge.ts";
 import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
 import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
-import { explainFailure } from "../helpers/explainFailure.ts";
 import { showNotice } from "../notices.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
@@ -24,7 +23,7 @@ export async function startExport(): Promise<void> {
 	});
 	const stopListening = gigLoom.onExportProgress?.(handleExportProgressEvent);
 	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
-	const end = await exportProject().catch((error) => fail([explainFailure(errorMessage(error))]));
+	const end = await exportProject().catch((error) => fail(inWords([messageOfError(errorMessage(error))])));
 	clearInterval(ticker);
 	stopListening?.();
 	update({ export: { ...IDLE_EXPORT, ...end } });

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
+import { messageOfError, wordMessage } from "../../core/messages.ts";
 import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
-import { explainFailure } from "../helpers/explainFailure.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { type PageState, type StartDialogState, state, update } from "../store.ts";
-import { t } from "../texts/texts.ts";
+import { getLang, t } from "../texts/texts.ts";
 import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
 import { ensureRoutingConfig } from "./routing.ts";
 
@@ -107,7 +107,8 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	} else {
 		// Songs that the page holds are saved nowhere yet, so an older project must not take their place.
 		const isTaken = answer?.existingProjectPath !== undefined;
-		const reason = isTaken ? t("export.folderTaken", { name: projectName }) : explainFailure(answer?.error);
+		const failure = wordMessage(messageOfError(answer?.error ?? ""), getLang());
+		const reason = isTaken ? t("export.folderTaken", { name: projectName }) : failure;
 		showNotice("error", t("export.error.createFailed"), reason, { holds: () => state.newProject === entry });
 	}
 }

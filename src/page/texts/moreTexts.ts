@@ -38,9 +38,6 @@ export const MORE_TEXTS = {
 		"open.notSaved": "“{name}” is not saved",
 		"open.checkFolder":
 			"It stays open so that nothing is lost. Is its folder within reach, and is there room on the disk?",
-		"disk.full": "There is no room left on the disk.",
-		"disk.refused": "GigLoom may not write in this place.",
-		"disk.noPlace": "Nothing can be stored in this place.",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"export.folderTaken":
@@ -86,9 +83,6 @@ export const MORE_TEXTS = {
 		"open.notSaved": "„{name}“ ist nicht gesichert",
 		"open.checkFolder":
 			"Es bleibt offen, damit nichts verloren geht. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
-		"disk.full": "Auf der Festplatte ist kein Platz mehr.",
-		"disk.refused": "GigLoom darf an diesem Ort nicht schreiben.",
-		"disk.noPlace": "An diesem Ort lässt sich nichts ablegen.",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"export.folderTaken":
