@@ -3,7 +3,6 @@ import { dirname } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { logger } from "../core/logger.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
-import { getLastRunDiagnosticsDir, writeJson } from "../import/projectFs.ts";
 import type { SideFiles } from "./compileStage.ts";
 
 /** Writes files for support to their places in the project. */
@@ -21,13 +20,5 @@ export function writeSideFile(path: string, content: SideFiles[string]): void {
 		writeFileSync(path, isReady ? content : JSON.stringify(content, null, 2));
 	} catch (error) {
 		logger.warn(`The side file ${path} could not be written.`, errorMessage(error));
-	}
-}
-
-/** Writes a record to every path; only the copy in the diagnostics folder may fail. */
-export function writeRecord(record: object, paths: readonly string[]): void {
-	for (const path of paths.filter(Boolean)) {
-		if (dirname(path) === getLastRunDiagnosticsDir()) writeSideFile(path, record);
-		else writeJson(path, record);
 	}
 }

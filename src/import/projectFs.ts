@@ -161,7 +161,3 @@ export function sizeOf(path: string): number {
 function isMacCompanion(name: string): boolean {
 	return name.startsWith("._");
 }
-
-export function getLastRunDiagnosticsDir(): string {
-	return resolve("tmp", "last-run-diagnostics");
-}

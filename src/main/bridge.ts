@@ -98,7 +98,9 @@ export const requests = {
 		object
 	>("gigloom:generate-acceptance-report"),
 	generateDiagnosticBundle: request<{ projectPath: string }, object>("gigloom:generate-diagnostic-bundle"),
-	getLastRunDiagnosticsDir: request<void, { ok: true; path: string }>("gigloom:get-last-run-diagnostics-dir"),
+	getLastRunDiagnosticsDir: request<void, { ok: true; path: string | null }>(
+		"gigloom:get-last-run-diagnostics-dir",
+	),
 
 	getSettings: request<void, { ok: true; settings: AppSettings; schema: SettingsSchema }>(
 		"gigloom:get-settings",

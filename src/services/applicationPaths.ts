@@ -7,16 +7,26 @@ export interface AppConfig {
 	projectsPath: string;
 }
 
-interface ApplicationFolders {
+export interface ApplicationFolders {
 	userData: string;
 	documents: string;
 }
 
 let folders: ApplicationFolders | null = null;
 
-/** Only the desktop shell knows these folders; the main process hands them over first of all. */
+/** Only the desktop shell knows these folders. The main process gets them first of all, and a build process from it. */
 export function setApplicationFolders(given: ApplicationFolders): void {
 	folders = given;
+}
+
+/** Null in a tool that runs without the application. */
+export function getApplicationFolders(): ApplicationFolders | null {
+	return folders;
+}
+
+/** Where the last export leaves copies of its records for support; null where there is no application. */
+export function getLastRunDiagnosticsDir(): string | null {
+	return folders && join(folders.userData, "last-run-diagnostics");
 }
 
 export function getAppConfig(): AppConfig {

@@ -3,7 +3,7 @@ import { writeSideFile } from "../../compiler/sideFiles.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { isMessage, wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import { getLastRunDiagnosticsDir } from "../../import/projectFs.ts";
+import { getLastRunDiagnosticsDir } from "../../services/applicationPaths.ts";
 
 /** Null also for an empty text. */
 export function textOf(value: unknown): string | null {
@@ -15,10 +15,11 @@ export function recordOf(value: unknown): Record<string, unknown> {
 	return isRecord(value) ? value : {};
 }
 
-/** Files a record in the project, with a copy for support in the diagnostics folder. Its messages are German. */
+/** Files a record in the project, with a copy for support in the application's data. Its messages are German. */
 export function fileRecord(projectPath: string, fileName: string, record: object | null): void {
 	const inGerman = (_: string, value: unknown) => (isMessage(value) ? wordMessage(value, "de") : value);
 	const text = JSON.stringify(record, inGerman, 2);
 	writeSideFile(resolveWritePath(projectPath, fileName), text);
-	writeSideFile(join(getLastRunDiagnosticsDir(), fileName), text);
+	const diagnostics = getLastRunDiagnosticsDir();
+	if (diagnostics) writeSideFile(join(diagnostics, fileName), text);
 }

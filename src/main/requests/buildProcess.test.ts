@@ -15,6 +15,7 @@ const job: BuildJob = {
 	project,
 	buildPlan: buildPlanFromProject(project),
 	options: { loudnessGainsBySongId: null, ltcFps: null, useAudioEngine: false },
+	applicationFolders: null,
 };
 
 test.each([

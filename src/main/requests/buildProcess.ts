@@ -6,6 +6,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
+import type { ApplicationFolders } from "../../services/applicationPaths.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
@@ -18,6 +19,7 @@ export interface BuildJob {
 	project: ProjectModel;
 	buildPlan: BuildPlan;
 	options: Omit<ExportOptions, "onProgress">;
+	applicationFolders: ApplicationFolders | null;
 }
 
 export type Build = (job: BuildJob, onProgress: TellProgress) => ExportResult | Promise<ExportResult>;

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
@@ -8,6 +8,7 @@ import { DEFAULT_SETTINGS } from "../../core/appSettings.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { buildProjectModel } from "../../planning/setlist/exportModel.ts";
 import { createProjectSettings, createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { setApplicationFolders } from "../../services/applicationPaths.ts";
 import { setUserDataDir } from "../../services/settings.ts";
 import { pushes, requests } from "../bridge.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
@@ -22,6 +23,7 @@ registerExportRequests({ ...desk, startProcess: startNodeProcess });
 const home = temporaryFolder(afterAll);
 beforeAll(() => {
 	setUserDataDir(home);
+	setApplicationFolders({ userData: home, documents: home });
 });
 
 test("an export ends with a set and the page's project file, also when nobody waits for it", async () => {
@@ -56,6 +58,7 @@ test("an export ends with a set and the page's project file, also when nobody wa
 		cueClick: { ok: true },
 	});
 	expect(desk.pushed(pushes.onExportProgress)).toBeGreaterThan(10);
+	expect(readdirSync(join(home, "last-run-diagnostics"))).toContain("build-manifest.json");
 });
 
 test("songs are made equally loud only where the user wants it", () => {

@@ -6,6 +6,7 @@ import type { AppSettings } from "../../core/appSettings.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
+import { getApplicationFolders } from "../../services/applicationPaths.ts";
 import { loadSettings } from "../../services/settings.ts";
 import { finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
 import { type ExportRequestPayload, type ExportResult, pushes, requests } from "../bridge.ts";
@@ -33,7 +34,7 @@ function exportProject(
 		ltcFps: settings.ltcFps,
 		useAudioEngine: true,
 	};
-	const job = { outputRoot, project, buildPlan, options };
+	const job = { outputRoot, project, buildPlan, options, applicationFolders: getApplicationFolders() };
 	return buildInProject(outputRoot, () => runGenerateProjectArtifactsOffMain(desktop, job, tellPage));
 }
 
@@ -60,7 +61,7 @@ async function rerunCueClick(request: {
 	try {
 		const sets = createOpenSets();
 		return await buildInProject(projectPath, () =>
-			finalizeCueClick({ sets, projectPath, alsPath, project, keepsBackup: true }),
+			finalizeCueClick({ sets, projectPath, alsPath, project, songs: null }),
 		);
 	} catch (error) {
 		return { ok: false, reason: "threw", error: errorMessage(error) };

@@ -11,16 +11,11 @@ import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
 import { readHeaderMetadataFastBatch } from "../../import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadataBatch } from "../../import/audio/audioMetadata.ts";
 import { getWaveform } from "../../import/audio/waveformReader.ts";
-import {
-	copyStemsToFolder,
-	getLastRunDiagnosticsDir,
-	listFilesInFolder,
-	readJson,
-	writeJson,
-} from "../../import/projectFs.ts";
+import { copyStemsToFolder, listFilesInFolder, readJson, writeJson } from "../../import/projectFs.ts";
 import { cancelImportJob, importZipToProject } from "../../import/zip/zipImporter.ts";
 import type { ImportProgressEvent } from "../../import/zip/zipRecords.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
+import { getLastRunDiagnosticsDir } from "../../services/applicationPaths.ts";
 import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
