@@ -12,6 +12,7 @@ import { dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
 import { type Message, tell } from "../src/core/messages.ts";
+import { listFilesInFolder } from "../src/import/projectFs.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
 import { applySongAnalysis } from "../src/planning/setlist/analysedSong.ts";
@@ -51,6 +52,11 @@ function importStems(secondsByFile: Record<string, number>): SetlistSong[] {
 
 function exportSongs(songs: SetlistSong[], settings: ShowOptions["settings"] = {}) {
 	return exportShow({ parentFolder: folder, name: NAME, songs, settings, useAudioEngine: false });
+}
+
+function listCopies(): string[] {
+	const files = listFilesInFolder(join(projectPath, "Samples/Imported/Stems"));
+	return files.filter(({ isDirectory }) => !isDirectory).map(({ path }) => path);
 }
 
 function expectTrueRecords(buildStatus: string, scanBlockers: string[] = []) {
@@ -192,18 +198,28 @@ test("page, project file, records and set agree on an analysed show, whose expor
 });
 
 test("a second export keeps the first set, and names what is missing or damaged", () => {
-	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4, "Feuer/Bass.wav": 4, "Eis/Drums_90bpm.wav": 4 });
+	const songs = importStems({
+		"Feuer/Drums_120bpm.wav": 4,
+		"Feuer/Bass.wav": 4,
+		"Feuer/Keys.wav": 4,
+		"Eis/Drums_90bpm.wav": 4,
+	});
 	exportSongs(songs);
 	const firstSet = readFileSync(alsPath);
 
-	rmSync(join(folder, "Stems/Eis/Drums_90bpm.wav"));
+	for (const name of ["Eis/Drums_90bpm.wav", "Feuer/Keys.wav"]) rmSync(join(folder, "Stems", name));
+	for (const copy of listCopies()) if (copy.endsWith("Keys.wav")) rmSync(copy);
 	truncateSync(join(folder, "Stems/Feuer/Bass.wav"), 20_000);
 	const { blockers, warnings, ...result } = exportSongs(songs, { abletonVersion: "Live 11" });
 	expect(result).toMatchObject({ buildStatus: "generated_with_real_als", live11Downgrade: { ok: true } });
-	expect(blockers).toEqual([tell("source_missing", { song: "Eis", file: "Drums_90bpm.wav" })]);
-	expect(warnings).toEqual([...blockers, tell("stem_truncated", { song: "Feuer", file: "Bass.wav" })]);
+	expect(blockers).toEqual([tell("source_missing", { song: "Feuer", file: "Keys.wav" })]);
+	expect(warnings).toEqual([
+		...blockers,
+		tell("source_missing_copy_plays", { song: "Eis", file: "Drums_90bpm.wav" }),
+		tell("stem_truncated", { song: "Feuer", file: "Bass.wav" }),
+	]);
 	expect(readJsonFromGigLoom(projectPath, "validation-report.json")).toMatchObject({
-		blockers: ["Song „Eis“: Quelldatei fehlt: Drums_90bpm.wav"],
+		blockers: ["Song „Feuer“: Quelldatei fehlt: Keys.wav"],
 	});
 	expect(detectAlsVersion(readAlsXml(alsPath)).family).toBe("11");
 	expectTrueRecords("generated_with_real_als", ["1 kopierte Stem-Dateien fehlen."]);
@@ -211,44 +227,46 @@ test("a second export keeps the first set, and names what is missing or damaged"
 	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
 });
 
-test.each<[string, Partial<Message>, string[], (songs: SetlistSong[]) => SetlistSong[]]>([
+test.each<[string, Partial<Message>, (songs: SetlistSong[]) => SetlistSong[]]>([
 	[
 		"a song has no length",
 		{
 			code: "set_length_unknown",
 			values: { failure: "failed_low_confidence_timeline", songs: '"Stille"' },
 		},
-		[],
-		(songs) => [...songs, createSetlistSong({ name: "Stille" })],
+		(songs) => {
+			importStems({ "Feuer/Drums_120bpm.wav": 5 });
+			return [...songs, createSetlistSong({ name: "Stille" })];
+		},
 	],
 	[
 		"every stem is gone",
 		{ code: "set_without_stems" },
-		["1 kopierte Stem-Dateien fehlen."],
-		(songs) => {
+		() => {
+			const songs = importStems({ "Neu/Drums_120bpm.wav": 4 });
 			rmSync(join(folder, "Stems"), { recursive: true });
-			return songs.slice(1);
+			return songs.filter(({ name }) => name === "Neu");
 		},
 	],
-])(
-	"when %s, the export fails, leaves the last set, and says so everywhere",
-	(_, reason, scanBlockers, change) => {
-		const songs = importStems({ "Eis/Drums_120bpm.wav": 4, "Feuer/Drums_120bpm.wav": 4 });
-		exportSongs(songs);
-		const lastSet = readFileSync(alsPath);
+])("when %s, the export fails, leaves the last set, and says so everywhere", (_, reason, change) => {
+	const songs = importStems({ "Eis/Drums_120bpm.wav": 4, "Feuer/Drums_120bpm.wav": 4 });
+	exportSongs(songs);
+	const lastSet = readFileSync(alsPath);
 
-		const { blockers, ...result } = exportSongs(change(songs));
-		expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
-		expect(result.cueClick).toBeUndefined();
-		expect(blockers[0]).toMatchObject(reason);
-		expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
-		expect(readdirSync(projectPath)).not.toContain(".export.als");
-		expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({
-			songs: songs.map(({ name }) => ({ title: name })),
-		});
-		expectTrueRecords("failed", scanBlockers);
-	},
-);
+	const changedSongs = change(songs);
+	const copies = listCopies();
+	const { blockers, ...result } = exportSongs(changedSongs);
+	expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
+	expect(result.cueClick).toBeUndefined();
+	expect(blockers[0]).toMatchObject(reason);
+	expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
+	expect(listCopies()).toEqual(copies);
+	expect(readdirSync(projectPath)).not.toContain(".export.als");
+	expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({
+		songs: songs.map(({ name }) => ({ title: name })),
+	});
+	expectTrueRecords("failed", ["1 kopierte Stem-Dateien fehlen."]);
+});
 
 test("a plan with blockers is not begun", () => {
 	expect(exportSongs([])).toMatchObject({ projectPath: null, buildStatus: "failed" });

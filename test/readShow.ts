@@ -33,9 +33,13 @@ export function readShow(alsPath: string) {
 	return { ...Object.fromEntries(clips), locators, tempo, timeSignature };
 }
 
-/** The samples that a set speaks of, but that are not in its project. */
-export function findMissingSamples(alsPath: string): string[] {
+/** The samples that a set speaks of; a backup's lie in its project, too. */
+export function listSamples(alsPath: string, projectPath = dirname(alsPath)): string[] {
 	const references = readAlsXml(alsPath).matchAll(/<RelativePath Value="([^"]+)"/g);
-	const samples = Array.from(references, ([, path = ""]) => join(dirname(alsPath), decodeXml(path)));
-	return [...new Set(samples)].filter((path) => !existsSync(path));
+	return Array.from(new Set(Array.from(references, ([, path = ""]) => join(projectPath, decodeXml(path)))));
+}
+
+/** Those that are not in the set's project. */
+export function findMissingSamples(alsPath: string): string[] {
+	return listSamples(alsPath).filter((path) => !existsSync(path));
 }

@@ -15,12 +15,9 @@ export interface ProjectArtifactsResult {
 	blockers: Message[];
 	/** Every stem that did not reach the set, and what else to know before the show. */
 	warnings: Message[];
-
-	// The steps after the build add these.
-
-	/** What became of click and cues. */
+	/** What became of click and cues; missing where there is no new set. */
 	cueClick?: StepOutcome;
-	/** Missing where the project is for Live 12. */
+	/** Missing also where the project is for Live 12. */
 	live11Downgrade?: StepOutcome;
 }
 

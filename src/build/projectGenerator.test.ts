@@ -7,7 +7,6 @@ import { createProjectModel } from "../core/project/projectModel.ts";
 import { createSongModel } from "../core/project/songModel.ts";
 import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
 import { existsInGigLoom } from "../services/projectFiles.ts";
-import { runPostSteps } from "./postSteps.ts";
 import { generateProjectArtifacts } from "./projectGenerator.ts";
 import { runLocalVerifyScan } from "./records/verifyScan.ts";
 
@@ -34,7 +33,6 @@ test("a project whose template is gone gets everything but a set", () => {
 	const projectPath = join(folder, "Tour");
 	expect(built).toMatchObject({ projectPath, targetAlsPath: null, buildStatus: "assisted_only" });
 	expect(built.blockers).toEqual([tell("template_not_found")]);
-	expect(runPostSteps(built, project, () => {})).toBe(built);
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual([]);
 	expect(existsInGigLoom(projectPath, "lane-assignment-plan.json")).toBe(true);
 	// That one is written by whoever asks for the export.

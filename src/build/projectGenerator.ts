@@ -2,10 +2,11 @@ import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { placePlanOnTimeline } from "../planning/buildPlan/planOnTimeline.ts";
-import { createTelemetrySession, pushTelemetryEvent } from "../planning/telemetry.ts";
+import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import { type BuildAnalysis, runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
+import { finishExportedFiles, removeUnfinishedFiles } from "./project/exportedFiles.ts";
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
 import { attachPlacementTargetsToSongs, nameCopiesInPlan } from "./project/plannedStems.ts";
 import { findProjectTemplate } from "./project/projectTemplate.ts";
@@ -34,18 +35,34 @@ export function generateProjectArtifacts(
 	plan: BuildPlan,
 	options: ExportOptions,
 ): ProjectArtifactsResult {
-	const { useAudioEngine, onProgress } = options;
+	const { onProgress } = options;
 	startStep({ stage: "prepare", percent: 1, nextPercent: 4 }, onProgress);
 	if (plan.blockers.length > 0) return refuse(plan);
 	const telemetry = createTelemetrySession(plannedProject, plan);
 	pushTelemetryEvent(telemetry, "build_started", { mode: plan.buildMode });
 	const projectPath = writeAbletonProjectSkeleton(outputRoot, plannedProject.name);
 	pushTelemetryEvent(telemetry, "project_skeleton_written", { projectPath });
+	removeUnfinishedFiles(projectPath);
+	try {
+		return exportInto(projectPath, plannedProject, plan, telemetry, options);
+	} catch (error) {
+		removeUnfinishedFiles(projectPath);
+		throw error;
+	}
+}
 
+function exportInto(
+	projectPath: string,
+	plannedProject: ProjectModel,
+	plan: BuildPlan,
+	telemetry: TelemetrySession,
+	options: ExportOptions,
+): ProjectArtifactsResult {
+	const { useAudioEngine, onProgress } = options;
 	const onStems = startStep({ stage: "stems", percent: 4, nextPercent: 9 }, onProgress);
 	const project = attachPlacementTargetsToSongs(plannedProject, plan);
 	const placement = placeStemAssets(projectPath, project.setlist.songs, onStems);
-	const { copies, copiedAssets, skippedAssets, missingSourceFiles } = placement;
+	const { copies, copiedAssets, skippedAssets, missingSourceFiles, rescuedAssets } = placement;
 	const counts = { copied: copiedAssets.length, blockers: missingSourceFiles.length };
 	pushTelemetryEvent(telemetry, "stems_processed", counts);
 
@@ -61,6 +78,8 @@ export function generateProjectArtifacts(
 	const buildPlan = nameCopiesInPlan(placePlanOnTimeline(plan, project, analysis), copies);
 	const show = { ...build, projectPath, template, m4lPackageReport, analysis, buildPlan };
 	const { alsWriteReport, ...set } = buildSet({ ...show, ...options, progressBasePercent });
+	if (set.buildStatus === "failed") removeUnfinishedFiles(projectPath);
+	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);
 
 	const missing = nameStems(missingSourceFiles);
 	const notes = [...warnOfTruncatedStems(show.analysis), ...warnOfTempos(show.analysis)];
@@ -68,8 +87,9 @@ export function generateProjectArtifacts(
 		...set,
 		projectPath,
 		blockers: [...set.blockers, ...missing],
-		warnings: [...missing, ...nameStems(skippedAssets), ...set.warnings, ...notes],
+		warnings: [...missing, ...nameStems([...rescuedAssets, ...skippedAssets]), ...set.warnings, ...notes],
 	};
+	startStep({ stage: "finalize", percent: 100, nextPercent: 100 }, onProgress);
 	writeBuildFiles({ ...show, ...result, projectPath, alsWriteReport });
 	return result;
 }

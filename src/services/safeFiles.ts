@@ -37,6 +37,38 @@ export function writeFileSafely(path: string, data: string | Uint8Array | Iterab
 	}
 }
 
+/** Only a program that was killed while it wrote leaves one behind. */
+export function isTemporaryFile(name: string): boolean {
+	return /^\.[\da-f-]{36}\.tmp$/.test(name);
+}
+
+/** Returns when the file is on the disk itself, where no power cut can take it. Throws when it cannot get there. */
+export function flushFile(path: string): void {
+	const isWindows = process.platform === "win32";
+	let file: number;
+	try {
+		file = openSync(path, isWindows ? "r+" : "r");
+	} catch (error) {
+		// It flushes only for those who may write, and nobody may write the copy of a protected file.
+		if (isWindows) return;
+		throw error;
+	}
+	try {
+		fsyncSync(file);
+	} finally {
+		closeSync(file);
+	}
+}
+
+/** The same for the names in a folder, where the system has that. */
+export function flushFolder(path: string): void {
+	try {
+		flushFile(path);
+	} catch {
+		// Windows opens no folders, and some drives flush none.
+	}
+}
+
 /**
  * The one way to put a file that matters in its place: on Windows, where others can hold a file for a
  * moment, it waits for them. Throws when they hold it for long, and at once for every other reason.

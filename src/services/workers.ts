@@ -33,7 +33,7 @@ interface Answer {
 const START_LIMIT_MS = 60_000;
 const ENDED_EARLY = "A worker ended before its work was done.";
 
-function workerScript(name: string): string {
+export function workerScript(name: string): string {
 	const script = join(applicationRoot, "dist", "workers", `${name}.js`);
 	// A thread whose script is missing never answers, and a sleeping caller would not hear of its error.
 	if (!existsSync(script)) throw new Error(`The worker "${name}" is missing from the program: ${script}`);

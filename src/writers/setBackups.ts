@@ -1,6 +1,6 @@
 import { constants, mkdirSync } from "node:fs";
 import { basename, join } from "node:path";
-import { copySafely } from "../services/safeFiles.ts";
+import { copySafely, flushFile } from "../services/safeFiles.ts";
 
 /** Keeps the set as it is now, with all that the user did to it in Live, in the project's "Backups". */
 export function backUpSet(projectPath: string, alsPath: string): string {
@@ -11,5 +11,6 @@ export function backUpSet(projectPath: string, alsPath: string): string {
 	const backup = join(folder, `${basename(alsPath, ".als")} ${date}.als`);
 	mkdirSync(folder, { recursive: true });
 	copySafely(alsPath, backup, constants.COPYFILE_EXCL);
+	flushFile(backup);
 	return backup;
 }

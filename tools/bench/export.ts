@@ -24,38 +24,52 @@ const STEMS = [
 ];
 const RUNS = 5;
 
+interface Duration {
+	doneSeconds: number;
+	/** Until the disk itself has all of it: what a power cut leaves alone. */
+	safeSeconds: number;
+}
+
 const folder = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
 const stemsFolder = join(folder, "Stems");
 const target = join(folder, "Target");
-const stepSeconds = new Map<string, number>();
+const stepSeconds = new Map<string, number[]>();
 try {
 	writeStems();
 	const songs = importFolder(stemsFolder);
-	const copies: number[] = [];
-	const exports: number[] = [];
+	const runs: Duration[][] = [];
 	for (let run = 0; run < RUNS; run += 1) {
-		copies.push(measure(() => execFileSync("cp", ["-r", "--reflink=never", stemsFolder, target])));
-		exports.push(measure(() => exportSongs(songs)));
+		stepSeconds.clear();
+		const copy = measure(() => execFileSync("cp", ["-r", "--reflink=never", stemsFolder, target]));
+		rmSync(target, { recursive: true });
+		const [first, second] = [measure(() => exportSongs(songs)), measure(() => exportSongs(songs))];
+		rmSync(target, { recursive: true });
+		runs.push([copy, first, second]);
 	}
-	const copy = median(copies);
-	const show = median(exports);
-	console.log(`Copy of ${SONGS} songs with ${STEMS.length} stems: ${copy.toFixed(1)} s`);
-	console.log(`Their export: ${show.toFixed(1)} s, ${(show / copy).toFixed(1)} times the copy  goal: 3`);
-	for (const [step, seconds] of stepSeconds) console.log(`  ${step.padEnd(16)} ${seconds.toFixed(2)} s`);
+	const [copy = 0, ...exports] = ["Copy", "First export", "Second export"].map((title, index) => {
+		const middle = (member: keyof Duration) => median(runs.map((run) => run[index]?.[member] ?? 0));
+		const [done, safe] = [middle("doneSeconds"), middle("safeSeconds")];
+		console.log(`${title.padEnd(14)} ${done.toFixed(1)} s, on the disk after ${safe.toFixed(1)} s`);
+		return safe;
+	});
+	const [first, second] = exports.map((seconds) => `${(seconds / copy).toFixed(1)} times the copy`);
+	console.log(`${SONGS} songs with ${STEMS.length} stems: ${first}  goal: 3; unchanged ${second}  goal: 1`);
+	for (const [step, seconds] of stepSeconds) {
+		console.log(`  ${step.padEnd(16)} ${seconds.map((each) => `${each.toFixed(2)} s`).join("  ")}`);
+	}
 	console.log(`Memory at most: ${Math.round(process.resourceUsage().maxRSS / 1024)} MB  goal: 1024 MB`);
 } finally {
 	rmSync(folder, { recursive: true });
 }
 
-/** In seconds, until everything is on the disk. */
-function measure(work: () => void): number {
-	mkdirSync(target);
-	const start = performance.now();
-	work();
+function measure(work: () => void): Duration {
 	execFileSync("sync");
-	const end = performance.now();
-	rmSync(target, { recursive: true });
-	return (end - start) / 1000;
+	const start = performance.now();
+	const secondsSoFar = () => (performance.now() - start) / 1000;
+	work();
+	const doneSeconds = secondsSoFar();
+	execFileSync("sync");
+	return { doneSeconds, safeSeconds: secondsSoFar() };
 }
 
 function exportSongs(songs: readonly SetlistSong[]): void {
@@ -64,12 +78,12 @@ function exportSongs(songs: readonly SetlistSong[]): void {
 	const onProgress = ({ stage }: { stage: string }) => {
 		if (stage === step) return;
 		const now = performance.now();
-		if (step) stepSeconds.set(step, (now - start) / 1000);
+		if (step) stepSeconds.set(step, [...(stepSeconds.get(step) ?? []), (now - start) / 1000]);
 		step = stage;
 		start = now;
 	};
 	const result = exportShow({ parentFolder: target, name: "Show", songs, useAudioEngine: false, onProgress });
-	if (result.buildStatus !== "generated_with_real_als") throw new Error(result.blockers.join("\n"));
+	if (result.buildStatus !== "generated_with_real_als") throw new Error(JSON.stringify(result.blockers));
 }
 
 function median(values: readonly number[]): number {

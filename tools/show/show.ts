@@ -1,7 +1,6 @@
 import { join } from "node:path";
 import { runAudioEngine } from "../../src/analysis/engine/audioEngineSubprocess.ts";
 import type { TellProgress } from "../../src/build/exportProgress.ts";
-import { runPostSteps } from "../../src/build/postSteps.ts";
 import type { ProjectArtifactsResult } from "../../src/build/projectArtifacts.ts";
 import { generateProjectArtifacts } from "../../src/build/projectGenerator.ts";
 import { safePathSegment } from "../../src/core/pathSegment.ts";
@@ -69,5 +68,5 @@ export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 	});
 	const { projectPath } = exported;
 	if (projectPath) writeJson(resolveWritePath(projectPath, "project.gigloom.json"), createSnapshot(saved));
-	return runPostSteps(exported, project, onProgress);
+	return exported;
 }

@@ -68,6 +68,23 @@ test("the last export's set stays until the new one is finished, and is kept the
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual(["AC_DC.als"]);
 });
 
+test("the last export's set of another name goes to the backups, and the user's own sets stay", () => {
+	const exportSet = (name: string) => {
+		const workingAlsPath = file("working.als", name);
+		putSetInPlace(root, workingAlsPath, join(root, `${name}.als`), placeSongs([]));
+	};
+	const setsIn = (folder: string) => readdirSync(folder).filter((name) => name.endsWith(".als"));
+	exportSet("Tour");
+	file("Rehearsal.als", "mine");
+	exportSet("Tour 2027");
+	expect(setsIn(root).sort()).toEqual(["Rehearsal.als", "Tour 2027.als"]);
+	const backups = join(root, "Backups");
+	expect(setsIn(backups).map((name) => readFileSync(join(backups, name), "utf8"))).toEqual(["Tour"]);
+	// Many disks take these for one name.
+	exportSet("TOUR 2027");
+	expect(existsSync(join(root, "TOUR 2027.als"))).toBe(true);
+});
+
 test("the project gets no device that lies outside it", () => {
 	const device = (path: string) =>
 		`<MxDeviceAudioEffect Id="1"><MxPatchRef Id="2"><Path Value="${path}" /></MxPatchRef></MxDeviceAudioEffect>`;

@@ -1,6 +1,5 @@
 import { existsSync, readFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
-import { writeRecord } from "../../compiler/sideFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { type Message, tell } from "../../core/messages.ts";
@@ -8,15 +7,17 @@ import { safePathSegment } from "../../core/pathSegment.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import {
 	createProjectFolder,
-	getLastRunDiagnosticsDir,
 	layOutProjectFolder,
+	listFilesInFolder,
+	writeJson,
 } from "../../import/projectFs.ts";
 import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
-import { copySafely, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
+import { copySafely, flushFolder, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
 import { backUpSet } from "../../writers/setBackups.ts";
+import { finishExportedFiles, readExportedFiles, removeFile } from "./exportedFiles.ts";
 
 export interface TemplateResult {
 	hasAls: boolean;
@@ -93,17 +94,39 @@ function removeForeignDevices(alsPath: string, projectFolderPath: string): void 
 	}
 }
 
-/** Puts a finished set in the place of the last one, which goes to "Backups" with all that the user did to it. */
+/**
+ * Puts a finished set in the place of the last one, which goes to "Backups" with all that the user did to it,
+ * also when the project has got a new name since. Until all that the new set plays is on the disk itself, the
+ * last one stays: a power cut leaves one of the two whole.
+ */
 export function putSetInPlace(
 	projectPath: string,
 	workingAlsPath: string,
 	targetAlsPath: string,
 	timelinePlan: TimelinePlan,
 ): void {
-	if (existsSync(targetAlsPath)) backUpSet(projectPath, targetAlsPath);
+	const formerAlsPath = findSetOfFormerName(projectPath, targetAlsPath);
+	for (const path of [targetAlsPath, formerAlsPath]) {
+		if (path && existsSync(path)) backUpSet(projectPath, path);
+	}
+	flushFolders(projectPath);
 	// Click and cues find the songs by it, also when they are renewed long after the export.
-	const timelineFile = "gold-timeline.json";
-	const diagnosticsCopy = join(getLastRunDiagnosticsDir(), timelineFile);
-	writeRecord(timelinePlan, [resolveWritePath(projectPath, timelineFile), diagnosticsCopy]);
+	writeJson(resolveWritePath(projectPath, "gold-timeline.json"), timelinePlan);
 	renameSafely(workingAlsPath, targetAlsPath);
+	flushFolder(projectPath);
+	finishExportedFiles(projectPath, basename(targetAlsPath));
+	if (formerAlsPath) removeFile(formerAlsPath);
+}
+
+/** Null when the last export's set has the same name, which not every disk tells by case. */
+function findSetOfFormerName(projectPath: string, targetAlsPath: string): string | null {
+	const { set } = readExportedFiles(projectPath);
+	const plain = (name: string) => name.normalize().toLowerCase();
+	return set && plain(set) !== plain(basename(targetAlsPath)) ? join(projectPath, set) : null;
+}
+
+function flushFolders(projectPath: string): void {
+	const entries = listFilesInFolder(projectPath);
+	for (const { path, isDirectory } of entries) if (isDirectory) flushFolder(path);
+	flushFolder(projectPath);
 }

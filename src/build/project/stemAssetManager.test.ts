@@ -1,15 +1,27 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+	appendFileSync,
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	rmSync,
+	statSync,
+	utimesSync,
+	writeFileSync,
+} from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
-import { wordMessage } from "../../core/messages.ts";
+import { tell, wordMessage } from "../../core/messages.ts";
 import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
+import { removeUnfinishedFiles } from "./exportedFiles.ts";
 import {
 	type LeftOutAsset,
 	placeStemAssets,
+	type StemAssetPlacement,
 	sanitizeSongFolderName,
 	sanitizeStemFileName,
 } from "./stemAssetManager.ts";
@@ -58,19 +70,51 @@ test.each<[string, string | null, string]>([
 
 test("no stem replaces another, be it of this export or of the last one", () => {
 	const targetFilePath = `${STEMS}/01_Home/Drums.wav`;
-	const stems = [stem("Kick.wav", { targetFilePath }), stem("Snare.wav", { targetFilePath })];
+	const stems = ["Kick.wav", "Snare.wav"].map((name) => stem(name, { targetFilePath }));
 	const { conflicts } = place(...stems);
 	expect(conflicts).toMatchObject([{ preferredFileName: "Drums.wav", resolvedFileName: "Drums__1.wav" }]);
-	place(...stems);
-	const files = ["Drums.wav", "Drums__1.wav", "Drums__2.wav", "Drums__3.wav"];
-	expect(readdirSync(join(projectPath, STEMS, "01_Home"))).toEqual(files);
+	place(stem("Toms.wav", { targetFilePath }));
+	const files = readdirSync(join(projectPath, STEMS, "01_Home"));
+	expect(files).toEqual(["Drums.wav", "Drums__1.wav", "Drums__2.wav"]);
 	const contents = files.map((file) => readFileSync(join(projectPath, STEMS, "01_Home", file), "latin1"));
-	expect(contents.map((content) => /Kick|Snare/.exec(content)?.[0])).toEqual([
-		"Kick",
-		"Snare",
-		"Kick",
-		"Snare",
-	]);
+	expect(contents.map((content) => /Kick|Snare|Toms/.exec(content)?.[0])).toEqual(["Kick", "Snare", "Toms"]);
+});
+
+/** Moves a file's time as a new version of it would, or a stick that stores no finer times. */
+function moveTime(path: string, seconds: number): void {
+	const time = statSync(path).mtimeMs / 1000 + seconds;
+	utimesSync(path, time, time);
+}
+
+test.each<[string, boolean, (source: string, copy: string) => void]>([
+	["is used again", true, () => {}],
+	["is used again when the disk rounds times", true, (...files) => files.map((file) => moveTime(file, -1.9))],
+	["stays as it is after a new version of its source", false, (source) => moveTime(source, 60)],
+	["stays as it is when somebody has changed it", false, (_, copy) => appendFileSync(copy, "louder")],
+	["stands in for its source when that is gone", true, (source) => rmSync(source)],
+	[
+		"stands in for its source also when somebody has changed it",
+		true,
+		(source, copy) => {
+			rmSync(source);
+			moveTime(copy, 60);
+		},
+	],
+])("a copy %s", (_, isUsed, change) => {
+	const drums = stem("Drums.wav");
+	const copyOf = ({ copies }: StemAssetPlacement) => copies.get(drums.id) ?? expect.fail("no copy");
+	const first = copyOf(place(drums));
+	change(drums.filePath, first.path);
+	const content = readFileSync(first.path);
+	const placement = place(drums);
+	const second = copyOf(placement);
+	expect(second.path === first.path).toBe(isUsed);
+	expect(second.audio).toMatchObject({ durationSeconds: first.audio.durationSeconds, readable: true });
+	expect(readFileSync(first.path).equals(content)).toBe(true);
+	expect(placement.missingSourceFiles).toEqual([]);
+	const message = tell("source_missing_copy_plays", { file: "Drums.wav" });
+	const rescued = existsSync(drums.filePath) ? [] : [message];
+	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
 });
 
 test("every stem without a copy is named, and the others still come", () => {
@@ -104,13 +148,14 @@ test("every stem without a copy is named, and the others still come", () => {
 	expect(placement.copies.size).toBe(1);
 });
 
-test("a copy that cannot be written ends the export, names the stem and gives the room back", () => {
+test("a copy that cannot be written ends the export and names the stem, and the others give the room back", () => {
 	const targetFilePath = `${STEMS}/${"x".repeat(300)}.wav`;
 	const cores = availableParallelism();
 	const others = Array.from({ length: 2 * cores }, (_, index) => stem(`${index}.wav`));
 	expect(() => place(...others, stem("Drums.wav", { targetFilePath }))).toThrow(
 		/^ENAMETOOLONG: .*Drums\.wav/,
 	);
+	removeUnfinishedFiles(projectPath);
 	// Each of the other cores was at one more copy.
 	expect(readdirSync(join(projectPath, STEMS, "01_Dont_Stop_Live")).length).toBeLessThan(cores);
 });

@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, rmSync } from "node:fs";
-import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
+import { existsSync, mkdirSync } from "node:fs";
+import { basename, dirname, join, parse } from "node:path";
 import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
@@ -8,6 +8,18 @@ import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
+import {
+	type ExportedFiles,
+	type FileVersion,
+	findKeptCopy,
+	findStem,
+	type KeptCopy,
+	readExportedFiles,
+	STEMS_FOLDER,
+	toProjectPath,
+	versionOf,
+	writeExportedFiles,
+} from "./exportedFiles.ts";
 import type { CopiedAudio, StemCopyJob } from "./stemCopy.ts";
 
 /** What became of the show's stems on their way into the project folder. */
@@ -16,6 +28,8 @@ export interface StemAssetPlacement {
 	copiedAssets: PlacedAsset[];
 	skippedAssets: LeftOutAsset[];
 	missingSourceFiles: LeftOutAsset[];
+	/** Their sources are gone; the set plays the copies that the project holds. */
+	rescuedAssets: LeftOutAsset[];
 	renamedFiles: RenamedFile[];
 	/** The same as `renamedFiles`. */
 	conflicts: RenamedFile[];
@@ -65,18 +79,24 @@ interface SongStem {
 	songFolder: string;
 }
 
-interface PlacedStem extends SongStem {
+interface PlannedStem extends SongStem {
 	targetPath: string;
 	preferredFileName: string;
+	/** Null where the source is gone. */
+	sourceVersion: FileVersion | null;
+	/** What an earlier export left. */
+	keptCopy: KeptCopy | null;
+}
+
+interface PlacedStem extends PlannedStem {
 	/** Null where there is no copy. */
 	audio: CopiedAudio;
 }
 
-const STEMS_FOLDER = join("Samples", "Imported", "Stems");
-
 /**
- * Copies the stems of every song into the project folder. A stem whose source cannot be read stays behind.
- * Throws when a copy cannot be written.
+ * Copies the stems of every song into the project folder, but for those that it holds as they are. A stem
+ * whose source cannot be read stays behind. Throws when a copy cannot be written; `removeUnfinishedFiles` then
+ * gives the room back.
  */
 export function placeStemAssets(
 	projectRoot: string,
@@ -98,11 +118,13 @@ export function placeStemAssets(
 		.map((placed) =>
 			leaveOut(placed, existsSync(placed.stem.filePath) ? "source_unreadable" : "source_missing"),
 		);
+	const rescued = placed.filter(({ sourceVersion, audio }) => !sourceVersion && audio);
 	const renamedFiles = placed.flatMap(findRenaming);
 	return {
 		copiedAssets: placed.map(describePlacedAsset),
 		skippedAssets: ignored.map((stem) => leaveOut(stem, "stem_ignored")),
 		missingSourceFiles,
+		rescuedAssets: rescued.map((stem) => leaveOut(stem, "source_missing_copy_plays")),
 		renamedFiles,
 		conflicts: renamedFiles,
 		copies: new Map(placed.flatMap((stem) => describeCopy(projectRoot, stem))),
@@ -123,32 +145,73 @@ function copyStems(
 	stems: readonly SongStem[],
 	onProgress: (share: number) => void,
 ): PlacedStem[] {
+	const files = readExportedFiles(projectRoot);
 	const taken = new Set<string>();
-	const planned = stems.map((stem) => ({ ...stem, ...chooseTarget(projectRoot, stem, taken) }));
-	const jobs = planned.map(({ stem, targetPath }) => ({ source: stem.filePath, target: targetPath }));
-	const done = new Set<number>();
-	try {
-		const copied = mapOnAllCoresSync<StemCopyJob, CopiedAudio>("stemCopy", jobs, (_, index) => {
-			done.add(index);
-			onProgress(done.size / jobs.length);
-		});
-		return planned.map((stem, index) => ({ ...stem, audio: copied[index] ?? null }));
-	} catch (error) {
-		// On a full disk the next export needs their room.
-		const copies = jobs.filter((_, index) => done.has(index));
-		for (const { target } of copies) rmSync(target, { force: true });
-		throw error;
-	}
+	const planned = stems.map((stem) => planCopy(projectRoot, files, stem, taken));
+	const newCopies = planned.filter(({ keptCopy }) => !keptCopy);
+	const unfinished = newCopies.map(({ targetPath }) => toProjectPath(projectRoot, targetPath));
+	writeExportedFiles(projectRoot, { ...files, unfinished });
+
+	const placed = makeCopies(planned, onProgress);
+	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
+	const paths = new Set(copies.map(({ path }) => path));
+	const older = files.copies.filter(({ path }) => !paths.has(path));
+	writeExportedFiles(projectRoot, { ...files, copies: [...older, ...copies], unfinished });
+	return placed;
+}
+
+function planCopy(
+	projectRoot: string,
+	files: ExportedFiles,
+	stem: SongStem,
+	taken: Set<string>,
+): PlannedStem {
+	const sourcePath = stem.stem.filePath;
+	const sourceVersion = versionOf(sourcePath);
+	const keptCopy = findKeptCopy(projectRoot, files, sourcePath);
+	return { ...stem, ...chooseTarget(projectRoot, stem, keptCopy, taken), sourceVersion, keptCopy };
+}
+
+function makeCopies(stems: readonly PlannedStem[], onProgress: (share: number) => void): PlacedStem[] {
+	const unread = stems.filter(({ keptCopy }) => !keptCopy?.audio);
+	let done = 0;
+	const read = mapOnAllCoresSync<StemCopyJob, CopiedAudio>("stemCopy", unread.map(jobOf), () => {
+		done += 1;
+		onProgress(done / unread.length);
+	});
+	const audioOf = new Map(unread.map((stem, index) => [stem, read[index] ?? null]));
+	return stems.map((stem) => ({ ...stem, audio: audioOf.get(stem) ?? stem.keptCopy?.audio ?? null }));
+}
+
+function jobOf({ stem, targetPath, keptCopy }: PlannedStem): StemCopyJob {
+	return keptCopy ? { source: targetPath, target: null } : { source: stem.filePath, target: targetPath };
+}
+
+/** For the next export. */
+function keepCopy(
+	projectRoot: string,
+	{ stem, targetPath, sourceVersion, keptCopy, audio }: PlacedStem,
+): KeptCopy[] {
+	if (keptCopy) return [{ ...keptCopy, audio }];
+	const version = versionOf(targetPath);
+	if (!audio || !version || !sourceVersion) return [];
+	const path = toProjectPath(projectRoot, targetPath);
+	return [{ path, version, sourcePath: stem.filePath, sourceVersion, audio }];
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */
-function chooseTarget(projectRoot: string, { stem, songFolder }: SongStem, taken: Set<string>) {
-	const planned = resolve(projectRoot, toRelativePath(stem.targetFilePath ?? ""));
-	const isAmongStems = planned.startsWith(resolve(projectRoot, STEMS_FOLDER) + sep);
-	const folder = isAmongStems ? dirname(planned) : songFolder;
-	const preferredFileName = isAmongStems
+function chooseTarget(
+	projectRoot: string,
+	{ stem, songFolder }: SongStem,
+	keptCopy: KeptCopy | null,
+	taken: Set<string>,
+) {
+	const planned = findStem(projectRoot, toRelativePath(stem.targetFilePath ?? ""));
+	const folder = planned ? dirname(planned) : songFolder;
+	const preferredFileName = planned
 		? basename(planned)
 		: sanitizeStemFileName(stem.originalFileName || basename(stem.filePath));
+	if (keptCopy) return { targetPath: join(projectRoot, keptCopy.path), preferredFileName };
 	mkdirSync(folder, { recursive: true });
 	return { targetPath: ensureUniqueTargetPath(folder, preferredFileName, taken), preferredFileName };
 }
@@ -183,7 +246,7 @@ function describeAsset({ song, stem }: SongStem): Asset {
 
 function leaveOut(
 	stem: SongStem,
-	reason: "source_missing" | "source_unreadable" | "stem_ignored",
+	reason: "source_missing" | "source_missing_copy_plays" | "source_unreadable" | "stem_ignored",
 ): LeftOutAsset {
 	const asset = describeAsset(stem);
 	return { ...asset, reason: tell(reason, { file: asset.originalFileName }) };
@@ -217,6 +280,6 @@ function findRenaming({ song, stem, targetPath, preferredFileName, audio }: Plac
 }
 
 function describeCopy(projectRoot: string, { stem, targetPath, audio }: PlacedStem): [string, StemCopy][] {
-	const relativePath = relative(projectRoot, targetPath).split(sep).join("/");
+	const relativePath = toProjectPath(projectRoot, targetPath);
 	return audio ? [[stem.id, { path: targetPath, relativePath, audio }]] : [];
 }

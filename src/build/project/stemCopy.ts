@@ -3,11 +3,12 @@ import { closeSync, constants, openSync, readSync, rmSync } from "node:fs";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
-import { copySafely } from "../../services/safeFiles.ts";
+import { copySafely, flushFile } from "../../services/safeFiles.ts";
 
 export interface StemCopyJob {
 	source: string;
-	target: string;
+	/** Null where only the audio is to be read: its copy is in the project already. */
+	target: string | null;
 }
 
 /** Null for a source that cannot be read, or that holds no audio: Live would play silence. */
@@ -15,13 +16,15 @@ export type CopiedAudio = AudioMetadata | null;
 
 /**
  * Looks at a stem's audio and copies the file straight away, while the system still has it in its memory: a
- * show's stems are read from the disk only once. Throws when the copy cannot be written.
+ * show's stems are read from the disk only once. Throws when the copy cannot be written to the disk.
  */
 export function copyStem({ source, target }: StemCopyJob): CopiedAudio {
 	const audio = analyzeAudioMetadata(source);
 	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
+	if (target === null) return audio;
 	try {
 		if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
+		flushFile(target);
 		return audio;
 	} catch (error) {
 		if (!isReadable(source)) return null;

@@ -28,6 +28,7 @@ import {
 	createStemManifest,
 	createValidationReport,
 } from "./buildManifests.ts";
+import { recordFinalSet } from "./finalSet.ts";
 import type { GoldWriteReport } from "./goldWriteReport.ts";
 import { fileRecord } from "./projectRecords.ts";
 import { traceRuntime } from "./runtimeTrace.ts";
@@ -87,6 +88,7 @@ export function writeBuildFiles(build: FinishedBuild): void {
 	for (const [fileName, makeRecord] of Object.entries(RECORDS)) {
 		fileRecord(projectPath, fileName, makeRecord(build));
 	}
+	recordFinalSet(build);
 	generateAcceptanceReport(projectPath);
 	const { buildMode, buildStatus, telemetry } = build;
 	pushTelemetryEvent(telemetry, "reports_written", { buildMode, buildStatus });

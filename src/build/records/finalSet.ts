@@ -9,27 +9,21 @@ import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { copySafely } from "../../services/safeFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
-import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
+import type { FinishedBuild } from "./buildFiles.ts";
 import { fileRecord } from "./projectRecords.ts";
 import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "./setScans.ts";
 
-/** They tell which file the build ended with. */
-const REPORTS_WITH_SET = [
+const PROOF_REPORTS = [
 	"acceptance-matrix.json",
 	"stage-h-orchestrator-report.json",
 	"build-report-index.json",
-];
-
-const PROOF_REPORTS = [
-	...REPORTS_WITH_SET,
 	"structure-clean-report.json",
 	"final-als-integrity.json",
 	"manual-verify-gates.json",
 ];
 
-/** Completes the records of an export when nothing changes its set any more. */
-export function recordFinalSet({ projectPath, targetAlsPath, buildStatus }: ProjectArtifactsResult): void {
-	if (!projectPath) return;
+/** What became of the set's file, with a copy of it for support. */
+export function recordFinalSet({ projectPath, targetAlsPath, buildStatus }: FinishedBuild): void {
 	// Newly opened: what counts is the file, not the text that was meant for it.
 	const sets = createOpenSets();
 	const finalAlsIntegrity = inspectFinalAlsIntegrity({
@@ -38,15 +32,10 @@ export function recordFinalSet({ projectPath, targetAlsPath, buildStatus }: Proj
 		sets,
 	});
 	fileRecord(projectPath, "final-als-integrity.json", finalAlsIntegrity);
-	addToRecord(projectPath, "als-write-report.json", { finalAlsIntegrity });
+	const reportFile = "als-write-report.json";
+	fileRecord(projectPath, reportFile, { ...readProjectRecord(projectPath, reportFile), finalAlsIntegrity });
 	if (buildStatus !== "generated_with_real_als" || !targetAlsPath) return;
-	const set = getFileIdentity(targetAlsPath);
-	for (const fileName of REPORTS_WITH_SET) addToRecord(projectPath, fileName, set);
-	writeProof(projectPath, set, sets);
-}
-
-function addToRecord(projectPath: string, fileName: string, members: object): void {
-	fileRecord(projectPath, fileName, { ...readProjectRecord(projectPath, fileName), ...members });
+	writeProof(projectPath, getFileIdentity(targetAlsPath), sets);
 }
 
 /** Keeps the set as the export made it, with its reports: support can tell later what was changed in Live. */

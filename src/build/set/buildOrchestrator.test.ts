@@ -131,7 +131,10 @@ test("the progress bar moves on with every stage, and within a long one", () => 
 		{ stage: "ltc_timecode", percent: 65, nextPercent: 74 },
 	]);
 	expect(events.at(0)).toEqual({ stage: "analysis", percent: 12, nextPercent: 21 });
-	expect(events.at(-1)).toEqual({ stage: "automation", percent: 88, nextPercent: 96 });
+	expect(events.slice(-2)).toEqual([
+		{ stage: "automation", percent: 88, nextPercent: 96 },
+		{ stage: "cue_click", percent: 96, nextPercent: 99 },
+	]);
 });
 
 test.each([

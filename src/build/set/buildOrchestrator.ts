@@ -1,6 +1,6 @@
 import { rmSync } from "node:fs";
 import type { Message } from "../../core/messages.ts";
-import { createOpenSets } from "../../live-set/openSets.ts";
+import { createOpenSets, type OpenSets } from "../../live-set/openSets.ts";
 import { startStep } from "../exportProgress.ts";
 import { putSetInPlace } from "../project/abletonProjectWriter.ts";
 import {
@@ -12,6 +12,7 @@ import {
 } from "../records/stages/buildRecords.ts";
 import { explainFailure, type StageFailure } from "./buildFailure.ts";
 import type { BuildStage, GoldFullBuildRequest } from "./buildStage.ts";
+import { completeSet, type LastSteps } from "./lastSteps.ts";
 import { fileAnalysis } from "./stages/analysis.ts";
 import { buildAutomation } from "./stages/automation.ts";
 import { buildAudioClips, buildMidiClips } from "./stages/clips.ts";
@@ -39,7 +40,7 @@ export interface StagesResult {
 	warnings: Message[];
 }
 
-export interface GoldFullBuildResult extends StagesResult {
+export interface GoldFullBuildResult extends StagesResult, Partial<Omit<LastSteps, "warnings">> {
 	outcome: BuildOutcome;
 }
 
@@ -50,18 +51,21 @@ export interface GoldFullBuildResult extends StagesResult {
 export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildResult {
 	const { projectPath, projectAlsPath, workingAlsPath, analysis } = request;
 	const records = startRecords(request);
+	const sets = createOpenSets();
 	try {
-		const result = runStages(request, records);
-		if (!result.failure) putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
+		const stages = runStages(request, records, sets);
+		if (stages.failure) return { ...stages, outcome: recordOutcome(records, stages) };
+		const lastSteps = completeSet(request, sets);
+		putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
+		const result = { ...stages, ...lastSteps, warnings: [...stages.warnings, ...lastSteps.warnings] };
 		return { ...result, outcome: recordOutcome(records, result) };
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
 }
 
-function runStages(request: GoldFullBuildRequest, records: BuildRecords): StagesResult {
+function runStages(request: GoldFullBuildRequest, records: BuildRecords, sets: OpenSets): StagesResult {
 	const result: StagesResult = { failure: null, blockers: [], warnings: [] };
-	const sets = createOpenSets();
 	for (const [index, { stage, build }] of STAGES.entries()) {
 		const step = {
 			stage,

@@ -40,7 +40,7 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 	const { workingAlsPath, targetAlsPath, warning } = copy;
 	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
 
-	const { failure, blockers, warnings, alsWriteReport } = runSimpleGoldBuild({
+	const { failure, blockers, warnings, cueClick, live11Downgrade, alsWriteReport } = runSimpleGoldBuild({
 		...request,
 		projectAlsPath: targetAlsPath,
 		workingAlsPath,
@@ -57,6 +57,8 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 		buildStatus: failure ? "failed" : "generated_with_real_als",
 		blockers,
 		warnings,
+		cueClick,
+		live11Downgrade,
 	};
 }
 

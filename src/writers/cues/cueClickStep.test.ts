@@ -27,14 +27,16 @@ beforeEach(() => {
 	mkdirSync(projectPath);
 	alsPath = join(projectPath, "Show.als");
 	copyFileSync(getBundledDefaultTemplateAssetPath(), alsPath);
-	writeFileSafely(resolveWritePath(projectPath, "gold-timeline.json"), JSON.stringify(placeSongs([{}, {}])));
+	writeFileSafely(resolveWritePath(projectPath, "gold-timeline.json"), JSON.stringify({ songs }));
 });
 
 const sets = createOpenSets();
 
-function embed(song: Partial<SongModel>, keepsBackup = false) {
-	const songs = ["song1", "song2"].map((id) => ({ ...createSongModel({ id }), ...song }));
-	return finalizeCueClick({ sets, projectPath, alsPath, project: projectOf(songs), keepsBackup });
+const { songs } = placeSongs([{}, {}]);
+
+function embed(song: Partial<SongModel>, places: typeof songs | null = songs) {
+	const models = songs.map(({ songId: id }) => ({ ...createSongModel({ id }), ...song }));
+	return finalizeCueClick({ sets, projectPath, alsPath, project: projectOf(models), songs: places });
 }
 
 const click = { enabled: true, noteValue: "1/4", sound: "", countIn: "1" };
@@ -44,7 +46,7 @@ test("a set gets its racks, sounds and clips once, however often they are embedd
 	const tracks = Object.keys(clipsWritten);
 	expect(embed({ click })).toMatchObject({ ok: true, injected: tracks, missingSounds: [], clipsWritten });
 	const firstSet = readFileSync(alsPath);
-	expect(embed({ click }, true)).toMatchObject({ ok: true, injected: [], clipsWritten });
+	expect(embed({ click }, null)).toMatchObject({ ok: true, injected: [], clipsWritten });
 
 	const { xml } = sets.read(alsPath);
 	expect([countTag(xml, "DrumGroupDevice"), countTag(xml, "MidiClip")]).toEqual([3, 6]);

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -7,7 +7,7 @@ import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
-import { copySafely } from "../../services/safeFiles.ts";
+import { writeFileSafely } from "../../services/safeFiles.ts";
 import { writeMidiClipsToTrack } from "../clips/midiClipWriter.ts";
 import { backUpSet } from "../setBackups.ts";
 import {
@@ -26,8 +26,11 @@ export interface CueClickOptions {
 	projectPath: string;
 	alsPath: string;
 	project: ProjectModel;
-	/** For a set that the user may have worked on since its export. */
-	keepsBackup: boolean;
+	/**
+	 * As the export at work places them. Null for the set of an earlier one, which tells where they are; that
+	 * set is backed up first, for the user may have worked on it since.
+	 */
+	songs: readonly SongPlace[] | null;
 }
 
 export interface CueClickResult {
@@ -90,7 +93,7 @@ export function cueClickIntentFromProject({ setlist: { songs } }: ProjectModel):
 }
 
 function embed(
-	{ sets, projectPath, alsPath, project, keepsBackup }: CueClickOptions,
+	{ sets, projectPath, alsPath, project, songs }: CueClickOptions,
 	{ wantClick, wantCue }: CueClickIntent,
 ): CueClickResult {
 	const ableSet = project.buildSettings.ableSet === true;
@@ -104,7 +107,7 @@ function embed(
 	const { copied, missing } = copyCueSounds(projectPath, soundsOf(racks));
 	const withRacks = injectDrumRacks(sets.read(alsPath).xml, racks, projectPath);
 	const clips = planCueClickClips({
-		songs: readGoldTimeline(projectPath),
+		songs: songs ?? readGoldTimeline(projectPath),
 		songsById: new Map(project.setlist.songs.map((song) => [song.id, song])),
 		noteMaps: buildCueClickNoteMaps(racks),
 		ableSet,
@@ -121,7 +124,7 @@ function embed(
 	}
 	const { injected, skipped } = withRacks;
 	if (injected.length > 0 || Object.values(clipsWritten).some(Boolean)) {
-		if (keepsBackup) backUpSet(projectPath, alsPath);
+		if (!songs) backUpSet(projectPath, alsPath);
 		sets.write(alsPath, writeNextPointeeId(xml, allocId.peekNext()));
 	}
 	return { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
@@ -143,17 +146,21 @@ function soundsOf(racks: ReadonlyMap<CueTrack, string>): Set<string> {
 
 function copyCueSounds(projectPath: string, names: Iterable<string>): { copied: number; missing: string[] } {
 	const folder = join(projectPath, SOUNDS_IN_PROJECT);
-	mkdirSync(folder, { recursive: true });
 	const missing: string[] = [];
 	let copied = 0;
 	for (const name of names) {
 		const sound = join(applicationRoot, "assets/sounds/gigloom-cues", name);
 		if (existsSync(sound)) {
-			copySafely(sound, join(folder, name));
+			placeSound(join(folder, name), readFileSync(sound));
 			copied += 1;
 		} else missing.push(name);
 	}
 	return { copied, missing };
+}
+
+/** The sets of earlier exports play the same files, so they are whole at every moment. */
+function placeSound(path: string, sound: Buffer): void {
+	if (!existsSync(path) || !readFileSync(path).equals(sound)) writeFileSafely(path, sound);
 }
 
 /** Where the last export put the songs; without its file there is nothing to place clips by. */

@@ -1,0 +1,182 @@
+import { readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { join, relative, resolve, sep } from "node:path";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { isRecord } from "../../core/isRecord.ts";
+import { logger } from "../../core/logger.ts";
+import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
+import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { listFilesInFolder, writeJson } from "../../import/projectFs.ts";
+import { readAlsXml } from "../../live-set/setFile.ts";
+import { decodeXml } from "../../live-set/tagBlocks.ts";
+import { sha256 } from "../../services/digest.ts";
+import { readProjectRecord } from "../../services/projectFiles.ts";
+import { isTemporaryFile } from "../../services/safeFiles.ts";
+import { workerScript } from "../../services/workers.ts";
+
+/** What the exports of a project have put into its folder, for the next one to build on. */
+export interface ExportedFiles {
+	/** The name of the set that the last export made. */
+	set: string | null;
+	/** The latest last. */
+	copies: KeptCopy[];
+	/** Copies that an export has begun, by their paths. They are its own until a set plays them. */
+	unfinished: string[];
+}
+
+/** A copy of a stem, and what tells whether it can be used again. */
+export interface KeptCopy {
+	/** From the project folder, with "/" on every system. */
+	path: string;
+	version: FileVersion;
+	sourcePath: string;
+	sourceVersion: FileVersion;
+	/** Null when another version of the program has read it, which may have heard less. */
+	audio: AudioMetadata | null;
+}
+
+export interface FileVersion {
+	size: number;
+	modifiedMs: number;
+}
+
+export const STEMS_FOLDER = join("Samples", "Imported", "Stems");
+
+const FILE = "exported-files.json";
+
+/** Some sticks store no finer times. */
+const TIME_STEP_MS = 2000;
+
+export function readExportedFiles(projectPath: string): ExportedFiles {
+	const { set, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
+	const isStem = (path: unknown) => typeof path === "string" && findStem(projectPath, path) !== null;
+	const isRead = audioReader === digestOfAudioReader();
+	return {
+		set: typeof set === "string" && /^[^/\\]+\.als$/i.test(set) ? set : null,
+		copies: listOf(copies)
+			.filter(isKeptCopy)
+			.filter(({ path }) => isStem(path))
+			.map((copy) => (isRead ? copy : { ...copy, audio: null })),
+		unfinished: listOf(unfinished)
+			.filter((path) => typeof path === "string")
+			.filter(isStem),
+	};
+}
+
+export function writeExportedFiles(projectPath: string, files: ExportedFiles): void {
+	writeJson(resolveWritePath(projectPath, FILE), { ...files, audioReader: digestOfAudioReader() });
+}
+
+/** From now on, the copies of the export at work belong to the project; `set` is what it made of them. */
+export function finishExportedFiles(projectPath: string, set: string | null): void {
+	const files = readExportedFiles(projectPath);
+	try {
+		writeExportedFiles(projectPath, { ...files, set: set ?? files.set, unfinished: [] });
+	} catch (error) {
+		// The next export finds the copies in the set.
+		logger.warn("The exported files could not be noted.", errorMessage(error));
+	}
+}
+
+function digestOfAudioReader(): string {
+	return sha256(readFileSync(workerScript("stemCopy")));
+}
+
+function listOf(value: unknown): unknown[] {
+	return Array.isArray(value) ? value : [];
+}
+
+function isKeptCopy(value: unknown): value is KeptCopy {
+	return (
+		isRecord(value) &&
+		typeof value.path === "string" &&
+		typeof value.sourcePath === "string" &&
+		[value.version, value.sourceVersion].every(isRecord)
+	);
+}
+
+/** The whole path of a file that lies among the project's stems; null for any other. */
+export function findStem(projectPath: string, relativePath: string): string | null {
+	const path = resolve(projectPath, relativePath);
+	return path.startsWith(resolve(projectPath, STEMS_FOLDER) + sep) ? path : null;
+}
+
+export function toProjectPath(projectPath: string, path: string): string {
+	return relative(projectPath, path).split(sep).join("/");
+}
+
+/** Null where there is no such file. */
+export function versionOf(path: string): FileVersion | null {
+	try {
+		const { size, mtimeMs } = statSync(path);
+		return { size, modifiedMs: mtimeMs };
+	} catch {
+		return null;
+	}
+}
+
+function isSameVersion(one: FileVersion, other: FileVersion | null): boolean {
+	return one.size === other?.size && Math.abs(one.modifiedMs - other.modifiedMs) <= TIME_STEP_MS;
+}
+
+/**
+ * The copy that the project holds of a file, as long as nobody has changed either. When the source is gone,
+ * any copy is better than silence.
+ */
+export function findKeptCopy(
+	projectPath: string,
+	{ copies }: ExportedFiles,
+	sourcePath: string,
+): KeptCopy | null {
+	const own = copies.filter((copy) => copy.sourcePath === sourcePath);
+	const versionNow = ({ path }: KeptCopy) => versionOf(join(projectPath, path));
+	const isUntouched = (copy: KeptCopy) => isSameVersion(copy.version, versionNow(copy));
+	const source = versionOf(sourcePath);
+	if (source) {
+		const isCurrent = ({ sourceVersion }: KeptCopy) => isSameVersion(sourceVersion, source);
+		return own.findLast((copy) => isCurrent(copy) && isUntouched(copy)) ?? null;
+	}
+	const last = own.findLast(versionNow);
+	return last ? { ...last, audio: isUntouched(last) ? last.audio : null } : null;
+}
+
+/** Removes what an export made that came to no set, be it that it failed or that somebody ended it. */
+export function removeUnfinishedFiles(projectPath: string): void {
+	for (const path of findUnplayedCopies(projectPath)) removeFile(join(projectPath, path));
+	const entries = [projectPath, buildDir(projectPath)].flatMap(listFilesInFolder);
+	for (const { name, path } of entries) {
+		// The project file is the window's, which may be saving it.
+		if (isTemporaryFile(name) && path !== join(gigLoomRoot(projectPath), name)) removeFile(path);
+	}
+}
+
+/** For files that nobody needs any more: no export ends because one of them stays. */
+export function removeFile(path: string): void {
+	try {
+		rmSync(path, { force: true });
+	} catch (error) {
+		logger.warn(`${path} could not be removed.`, errorMessage(error));
+	}
+}
+
+function findUnplayedCopies(projectPath: string): string[] {
+	const { unfinished } = readExportedFiles(projectPath);
+	if (unfinished.length === 0) return [];
+	try {
+		const played = readPlayedFiles(projectPath);
+		return unfinished.filter((path) => !played.has(path.normalize()));
+	} catch (error) {
+		logger.warn("The copies of an unfinished export stay, for a set may play them.", errorMessage(error));
+		return [];
+	}
+}
+
+/** By all sets in the project folder: the user may have saved one under another name. */
+function readPlayedFiles(projectPath: string): Set<string> {
+	const sets = readdirSync(projectPath).filter((name) => /^[^.].*\.als$/i.test(name));
+	return new Set(
+		sets.flatMap((name) => {
+			const references = readAlsXml(join(projectPath, name)).matchAll(/<RelativePath Value="([^"]+)"/g);
+			return Array.from(references, ([, path = ""]) => decodeXml(path).normalize());
+		}),
+	);
+}

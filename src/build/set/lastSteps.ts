@@ -1,0 +1,62 @@
+import { errorMessage } from "../../core/errorMessage.ts";
+import { type Message, tell } from "../../core/messages.ts";
+import { downgradeAlsFileToLive11 } from "../../live-set/live11.ts";
+import type { OpenSets } from "../../live-set/openSets.ts";
+import { CLICK_TRACK } from "../../writers/cues/cueClickPlanner.ts";
+import { type CueClickResult, finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
+import { startStep } from "../exportProgress.ts";
+import type { StepOutcome } from "../projectArtifacts.ts";
+import type { GoldFullBuildRequest } from "./buildStage.ts";
+
+/** What became of a set after its stages. */
+export interface LastSteps {
+	cueClick: StepOutcome;
+	/** Missing where the project is for Live 12. */
+	live11Downgrade?: StepOutcome;
+	warnings: Message[];
+}
+
+/**
+ * Gives a set its click and cues, and the form of Live 11 where the project is for that. A step that fails
+ * leaves the set whole, and a warning.
+ */
+export function completeSet(request: GoldFullBuildRequest, sets: OpenSets): LastSteps {
+	const { projectPath, workingAlsPath: alsPath, project, analysis, onProgress } = request;
+	startStep({ stage: "cue_click", percent: 96, nextPercent: 99 }, onProgress);
+	const { songs } = analysis.timelinePlan;
+	const cueClick = finalizeCueClick({ sets, projectPath, alsPath, project, songs });
+	const warnings = warnOfCues(cueClick);
+	if (project.settings?.abletonVersion !== "Live 11") return { cueClick, warnings };
+
+	startStep({ stage: "live11_downgrade", percent: 99, nextPercent: 100 }, onProgress);
+	const live11Downgrade = convertToLive11(alsPath);
+	return { cueClick, live11Downgrade, warnings: [...warnOfLiveVersion(live11Downgrade), ...warnings] };
+}
+
+function warnOfCues({
+	ok,
+	wantClick,
+	clipsWritten = {},
+	missingSounds = [],
+	...result
+}: CueClickResult): Message[] {
+	if (!ok || (wantClick && !clipsWritten[CLICK_TRACK])) {
+		const { reason = "no clips", error = reason } = result;
+		return [tell("cues_missing", { error })];
+	}
+	if (missingSounds.length === 0) return [];
+	return [tell("cue_sounds_missing", { sounds: missingSounds.join(", ") })];
+}
+
+function convertToLive11(alsPath: string): StepOutcome {
+	try {
+		const { reason } = downgradeAlsFileToLive11(alsPath);
+		return { ok: true, reason };
+	} catch (error) {
+		return { ok: false, reason: "threw", error: errorMessage(error) };
+	}
+}
+
+function warnOfLiveVersion({ ok, error = "" }: StepOutcome): Message[] {
+	return ok ? [] : [tell("live11_failed", { error })];
+}
