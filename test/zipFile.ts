@@ -10,6 +10,8 @@ export interface ZipEntry {
 	/** The upper half of the external attributes; 0o120777 is a link. */
 	unixMode?: number;
 	encrypted?: boolean;
+	/** Has no data of its own, but that of the entry before. */
+	sharesData?: boolean;
 }
 
 /** An archive that can also say what no honest program writes. */
@@ -17,6 +19,7 @@ export function zipFile(entries: readonly ZipEntry[]): Buffer {
 	const files: Buffer[] = [];
 	const directory: Buffer[] = [];
 	let offset = 0;
+	let start = 0;
 	for (const entry of entries) {
 		const { data = new Uint8Array(), stored = false, unixMode = 0, encrypted = false } = entry;
 		const name = Buffer.from(entry.name);
@@ -32,10 +35,11 @@ export function zipFile(entries: readonly ZipEntry[]): Buffer {
 		common.writeUInt32LE(isLarge ? 0xffffffff : size, 18);
 		common.writeUInt16LE(name.length, 22);
 		const file = Buffer.concat([Buffer.from("PK\x03\x04"), common, name, packed]);
+		if (!entry.sharesData) start = offset;
 		common.writeUInt16LE(isLarge ? 12 : 0, 24);
 		const place = Buffer.alloc(14);
 		place.writeUInt32LE(unixMode * 0x10000, 6);
-		place.writeUInt32LE(offset, 10);
+		place.writeUInt32LE(start, 10);
 		const largeSize = Buffer.alloc(isLarge ? 12 : 0);
 		if (isLarge) {
 			largeSize.writeUInt16LE(1, 0);

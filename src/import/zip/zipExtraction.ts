@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises";
 import { crc32, createInflateRaw } from "node:zlib";
 import type { Entry, ZipFile } from "yauzl";
 import { errorMessage } from "../../core/errorMessage.ts";
+import { findFreePath } from "../../services/freePath.ts";
 import type { ZipEntryRecord, ZipExtractionReport } from "./zipRecords.ts";
 
 export interface ExtractionWatcher {
@@ -35,6 +36,9 @@ const IGNORED_REASONS: readonly string[] = ["macos_metadata", "system_file"];
 
 const BLOCK_BYTES = 1024 ** 2;
 
+/** What stands before an entry's data, beside its name. */
+const LOCAL_HEADER_BYTES = 30;
+
 /** What the project itself still has to write after an import. */
 const DISK_RESERVE_BYTES = 256 * 1024 ** 2;
 
@@ -48,6 +52,7 @@ export async function extractZip(
 	watcher: ExtractionWatcher,
 ): Promise<ZipExtractionReport> {
 	const report = emptyExtraction();
+	const room: Room = { hasOwnData: dataWatcher(), freePath: nameWatcher() };
 	// Loaded here, since every start of the program would wait for it.
 	const { getFileNameLowLevel, openPromise } = await import("yauzl");
 	// The library's own checks would give up the whole archive for one bad entry.
@@ -61,7 +66,7 @@ export async function extractZip(
 		const name = getFileNameLowLevel(nameFlags(entry), entry.fileNameRaw, entry.extraFields, true);
 		report.totalEntries += 1;
 		report.maxDepth = Math.max(report.maxDepth, name.split("/").filter(Boolean).length);
-		await extractEntry(archive, entry, name, folder, report);
+		await extractEntry(archive, entry, name, folder, report, room);
 		await watcher.entryHandled(report);
 	}
 	return report;
@@ -86,16 +91,51 @@ function nameFlags({ generalPurposeBitFlag, fileNameRaw }: Entry): number {
 	return generalPurposeBitFlag | (isUtf8(fileNameRaw) ? 0x800 : 0);
 }
 
+/** What the entries before have left to this one. */
+interface Room {
+	hasOwnData(entry: Entry): boolean;
+	freePath(path: string): string;
+}
+
+/** A few bytes that many entries share would fill every disk. */
+function dataWatcher(): Room["hasOwnData"] {
+	const taken: { start: number; end: number }[] = [];
+	let lastEnd = 0;
+	return ({ relativeOffsetOfLocalHeader: start, fileNameLength, compressedSize }) => {
+		const end = start + LOCAL_HEADER_BYTES + fileNameLength + compressedSize;
+		// Most archives have their entries in order.
+		if (start < lastEnd && taken.some((other) => start < other.end && other.start < end)) return false;
+		taken.push({ start, end });
+		lastEnd = Math.max(lastEnd, end);
+		return true;
+	};
+}
+
+/** "Drums.wav" and "drums.wav" are one file on the disks of macOS and Windows. */
+function nameWatcher(): Room["freePath"] {
+	const taken = new Set<string>();
+	const keyOf = (path: string) => path.normalize("NFC").toLowerCase();
+	return (path) => {
+		const free = findFreePath(path, (other) => taken.has(keyOf(other)));
+		taken.add(keyOf(free));
+		return free;
+	};
+}
+
 async function extractEntry(
 	archive: ZipFile,
 	entry: Entry,
 	name: string,
 	folder: string,
 	report: ZipExtractionReport,
+	room: Room,
 ): Promise<void> {
 	const path = posix.normalize(name.replaceAll("\\", "/"));
 	const target = resolve(folder, path);
-	const refusal = refusalOf(name, path, entry) ?? (isWithin(folder, target) ? null : "zip_slip_outside_root");
+	const refusal =
+		refusalOf(name, path, entry) ??
+		(isWithin(folder, target) ? null : "zip_slip_outside_root") ??
+		(room.hasOwnData(entry) ? null : "shared_data");
 	if (refusal) {
 		const ignored = IGNORED_REASONS.includes(refusal);
 		const list = ignored ? report.ignoredFiles : report.blockedEntries;
@@ -105,11 +145,12 @@ async function extractEntry(
 	try {
 		if (path.endsWith("/")) await mkdir(target, { recursive: true });
 		else {
-			await writeEntry(archive, entry, target);
+			const extractedPath = room.freePath(target);
+			await writeEntry(archive, entry, extractedPath);
 			const isAudio = AUDIO_EXTENSIONS.test(path);
 			report.extractedFiles.push({
 				originalZipPath: name,
-				extractedPath: target,
+				extractedPath,
 				type: isAudio ? "audio" : "unknown",
 				reason: isAudio ? "supported_audio" : "extracted_non_audio",
 			});

@@ -98,6 +98,25 @@ test("an entry that is not what the archive says is an error and leaves no file;
 	expect(readdirSync(result.extractRoot)).toEqual(["Drums.wav"]);
 });
 
+test("entries of one name are all kept, and none unpacks the data of another", async () => {
+	const result = await importZip(
+		zipFile([
+			{ name: "Drums.wav", data: Buffer.from("first") },
+			{ name: "drums.wav", data: Buffer.from("second") },
+			{ name: "Drums.wav", data: Buffer.from("third") },
+			{ name: "Bomb.wav", data: Buffer.from("third"), sharesData: true },
+		]),
+	);
+	const contents = result.report.extractedFiles.map(({ extractedPath }) =>
+		readFileSync(extractedPath ?? "", "utf8"),
+	);
+	expect(contents).toEqual(["first", "second", "third"]);
+	expect(result.audio).toEqual(["Drums.wav", "Drums__2.wav", "drums__1.wav"]);
+	expect(result.report.blockedEntries).toMatchObject([
+		{ originalZipPath: "Bomb.wav", reason: "shared_data" },
+	]);
+});
+
 test("a cancelled import leaves nothing behind", async () => {
 	const entries = Array.from({ length: 250 }, (_, index) => ({
 		name: `${index}.wav`,
@@ -125,6 +144,7 @@ test("whatever prevents the import as a whole is a record", async () => {
 	const noArchive = await importZip(Buffer.from("no archive"));
 	expect(noArchive).toMatchObject({ ...unreadable, error: expect.any(String) });
 	expect(noArchive.report.errors).toHaveLength(1);
+	expect(existsSync(noArchive.extractRoot)).toBe(false);
 
 	const noAudio = await importZip(zipFile([{ name: "Notes.txt", data: stem }]));
 	expect(noAudio).toMatchObject({ ok: true, status: "warning" });

@@ -84,7 +84,7 @@ export async function importZipToProject(request: ZipImportRequest): Promise<Zip
 			entryHandled: (soFar) => reportProgress(run, soFar),
 		});
 		Object.assign(report, extraction);
-		if (isCanceled(importId)) removeExtracted(report);
+		if (isCanceled(importId)) cancel(report);
 		else {
 			announce(run, "scanning", countsOf(report));
 			judgeExtracted(report);
@@ -95,6 +95,7 @@ export async function importZipToProject(request: ZipImportRequest): Promise<Zip
 		const reason = errorMessage(error);
 		report.status = "failed";
 		report.errors.push({ originalZipPath: null, extractedPath: null, type: "blocked", reason });
+		removeExtracted(report);
 		try {
 			saveReport(run);
 		} catch {
@@ -182,11 +183,15 @@ function countsOf(extraction: ZipExtractionReport): Partial<ImportJob> {
 	};
 }
 
-function removeExtracted(report: ZipImportReport): void {
+function cancel(report: ZipImportReport): void {
 	report.status = "canceled";
 	report.canceled = true;
 	report.canceledAt = nowIso();
 	report.partialResults = report.extractedFiles.length > 0;
+	removeExtracted(report);
+}
+
+function removeExtracted(report: ZipImportReport): void {
 	try {
 		rmSync(report.extractedTo, { recursive: true, force: true });
 		report.cleanupStatus = "best_effort_done";
