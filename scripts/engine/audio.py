@@ -21,7 +21,11 @@ NO_SOUND = np.zeros((0, 2), np.float32)
 
 def open_audio(path):
     open(path, "rb").close()  # Tells why a file cannot be opened; the library does not.
-    return soundfile.SoundFile(path)
+    audio = soundfile.SoundFile(path)
+    if not 2000 <= audio.samplerate <= 768000:
+        audio.close()
+        raise ValueError(f"{path} is damaged: it cannot have {audio.samplerate} samples a second.")
+    return audio
 
 
 def read_blocks(audio):

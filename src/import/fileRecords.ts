@@ -42,7 +42,7 @@ export interface HeaderMetadata extends AudioFileFacts {
 	embeddedTempo: EmbeddedTempo | null;
 	source: "header_fast";
 	bytesRead: number;
-	/** "truncated" comes with the duration that the header declares; the other reasons with none. */
+	/** "truncated" comes with the duration of what is there; the other reasons with none. */
 	reason?: "format_no_header_duration" | "too_small" | "header_parse_failed" | "truncated";
 	/** Why the file could not be read. */
 	error?: string;

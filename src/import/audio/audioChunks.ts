@@ -62,22 +62,34 @@ export function* chunksOf(source: ByteSource, byteOrder: "little" | "big"): Gene
 	}
 }
 
+/** Null for a damaged one. */
 export function readWavFormat(body: Buffer) {
+	const sampleRate = body.readUInt32LE(4);
+	if (!isSampleRate(sampleRate)) return null;
 	return {
 		audioFormat: body.readUInt16LE(0),
 		channels: body.readUInt16LE(2),
-		sampleRate: body.readUInt32LE(4),
+		sampleRate,
 		bitDepth: body.readUInt16LE(14),
 	};
 }
 
+/** Compressed files tell their compression behind the first 18 bytes. Null for a damaged one. */
 export function readAiffCommon(body: Buffer) {
+	const sampleRate = readExtended80(body, 8) ?? 0;
+	if (!isSampleRate(sampleRate)) return null;
 	return {
 		channels: body.readUInt16BE(0),
 		sampleFrames: body.readUInt32BE(2),
 		bitDepth: body.readUInt16BE(6),
-		sampleRate: readExtended80(body, 8),
+		sampleRate,
+		compression: body.length >= 22 ? body.toString("latin1", 18, 22) : "NONE",
 	};
+}
+
+/** One wrong bit makes any number of it, and whoever believes that asks for gigabytes of memory. */
+function isSampleRate(rate: number): boolean {
+	return rate >= 2000 && rate <= 768_000;
 }
 
 /** AIFF keeps its sample rate as an 80-bit floating point number. */

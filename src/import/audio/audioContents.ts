@@ -28,7 +28,8 @@ const WAV_ENCODINGS = new Map<number, SampleEncoding>([
 	[3, "wav float"],
 ]);
 
-const AIFF_ENCODINGS = new Map<string, SampleEncoding>([
+/** By compression type; all others are packed. */
+export const AIFF_ENCODINGS = new Map<string, SampleEncoding>([
 	["NONE", "big-endian"],
 	["sowt", "little-endian"],
 ]);
@@ -46,7 +47,7 @@ export function parseAudio(path: string, source: ByteSource): AudioContents | nu
 
 function parseWav(source: ByteSource): AudioContents | null {
 	if (source.size < 44 || containerOf(source) !== "RIFF WAVE") return null;
-	let format: ReturnType<typeof readWavFormat> | null = null;
+	let format: ReturnType<typeof readWavFormat> = null;
 	let data: Chunk | null = null;
 	let acid: Chunk | null = null;
 	for (const chunk of chunksOf(source, "little")) {
@@ -71,26 +72,25 @@ function parseWav(source: ByteSource): AudioContents | null {
 
 function parseAiff(source: ByteSource): AudioContents | null {
 	if (source.size < 32 || !AIFF_CONTAINERS.includes(containerOf(source))) return null;
-	let common: ReturnType<typeof readAiffCommon> | null = null;
-	let compression = "NONE";
+	let common: ReturnType<typeof readAiffCommon> = null;
 	let sound: Chunk | null = null;
 	let truncated = false;
 	for (const chunk of chunksOf(source, "big")) {
 		const { id, start, size } = chunk;
 		const whole = start + size <= source.size;
 		if (id === "COMM" && size >= 18 && whole) {
-			common = readAiffCommon(source.read(start, 18));
-			compression = size >= 22 ? source.read(start + 18, 4).toString("latin1") : "NONE";
+			common = readAiffCommon(source.read(start, Math.min(size, 22)));
 		}
 		if (id === "SSND" && size >= 8) {
-			if (whole) sound = chunk;
+			const held = Math.min(size, source.size - start);
+			sound = held >= 8 ? { ...chunk, size: held } : null;
 			truncated = !whole;
 		}
 	}
 	if (!common) return null;
 	return {
 		...common,
-		encoding: AIFF_ENCODINGS.get(compression) ?? null,
+		encoding: AIFF_ENCODINGS.get(common.compression) ?? null,
 		data: sound && soundData(source, sound),
 		embeddedTempo: null,
 		truncated,

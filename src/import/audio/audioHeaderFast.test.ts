@@ -26,18 +26,20 @@ test("a folder's headers come in one request, good files next to bad ones", () =
 		[
 			"Cut.wav",
 			wavFile({ data: oneSecond, declaredDataBytes: 192000 }),
-			{ durationSeconds: 2, reason: "truncated" },
+			{ durationSeconds: 1, reason: "truncated" },
 		],
 		[
 			"Cut.aiff",
 			aiffFile({ data: oneSecond }).subarray(0, 5000),
-			{ durationSeconds: 1, reason: "truncated" },
+			{ durationSeconds: 0.052, reason: "truncated" },
 		],
 		[
 			"Recording.wav",
 			wavFile({ data: oneSecond, declaredDataBytes: 0xffffffff }),
-			{ channels: 1, readable: false },
+			{ durationSeconds: 1, readable: true },
 		],
+		["One wrong bit.wav", wavFile({ sampleRate: 48000 + 2 ** 30 }), { reason: "header_parse_failed" }],
+		["One wrong bit.aif", aiffFile({ sampleRate: 750 }), { reason: "header_parse_failed" }],
 		[
 			"Behind pictures.wav",
 			wavFile({ data: oneSecond, beforeData: [metadata(300)] }),

@@ -16,19 +16,23 @@ import {
 	UNKNOWN_SIZE,
 	unreadFile,
 } from "./audioChunks.ts";
+import { AIFF_ENCODINGS } from "./audioContents.ts";
 
 export interface HeaderReadOptions {
 	windowBytes?: number;
 }
 
-export interface WavHeader extends ReturnType<typeof readWavFormat> {
+type WavFormat = NonNullable<ReturnType<typeof readWavFormat>>;
+type AiffCommon = NonNullable<ReturnType<typeof readAiffCommon>>;
+
+export interface WavHeader extends WavFormat {
 	container: "wav";
 	dataSizeDeclared: number | null;
 	sawData: boolean;
 	dataStart: number;
 }
 
-export interface AiffHeader extends ReturnType<typeof readAiffCommon> {
+export interface AiffHeader extends AiffCommon {
 	container: "aiff";
 }
 
@@ -97,9 +101,10 @@ function readWav(file: number, size: number, windowBytes: number, record: Header
 	const { sampleRate, channels, bitDepth, dataSizeDeclared } = header;
 	Object.assign(record, { sampleRate, channels, bitDepth });
 	const bytesPerSecond = (sampleRate * channels * bitDepth) / 8;
-	if (dataSizeDeclared !== null && dataSizeDeclared !== UNKNOWN_SIZE && bytesPerSecond > 0) {
-		record.durationSeconds = roundToThousandth(dataSizeDeclared / bytesPerSecond);
-		if (header.dataStart + dataSizeDeclared > size) record.reason = "truncated";
+	if (dataSizeDeclared !== null && bytesPerSecond > 0) {
+		const dataSize = Math.min(dataSizeDeclared, size - header.dataStart);
+		record.durationSeconds = roundToThousandth(dataSize / bytesPerSecond);
+		if (dataSize < dataSizeDeclared && dataSizeDeclared !== UNKNOWN_SIZE) record.reason = "truncated";
 	}
 	record.embeddedTempo = scanAcidTempo(head);
 	if (!record.embeddedTempo && longerThanWindow) {
@@ -117,10 +122,12 @@ function readAiff(file: number, size: number, windowBytes: number, record: Heade
 		record.reason = "header_parse_failed";
 		return;
 	}
-	const { sampleRate, channels, bitDepth, sampleFrames } = header;
+	const { sampleRate, channels, bitDepth, sampleFrames, compression } = header;
 	Object.assign(record, { sampleRate, channels, bitDepth });
-	if (sampleFrames && sampleRate) {
-		record.durationSeconds = roundToThousandth(sampleFrames / sampleRate);
+	if (sampleFrames) {
+		const framesInFile = (size * 8) / (channels * bitDepth);
+		const frames = AIFF_ENCODINGS.has(compression) ? Math.min(sampleFrames, framesInFile) : sampleFrames;
+		record.durationSeconds = roundToThousandth(frames / sampleRate);
 		const containerEnd = 8 + head.readUInt32BE(4);
 		// Some programs count a last pad byte that they never write.
 		if (containerEnd > size + 1) record.reason = "truncated";
@@ -140,7 +147,7 @@ function clampWindow(windowBytes = 0): number {
 export function parseWavHeaderBuffer(buffer: Buffer): WavHeader | null {
 	const source = bufferSource(buffer);
 	if (containerOf(source) !== "RIFF WAVE") return null;
-	let format: ReturnType<typeof readWavFormat> | null = null;
+	let format: WavFormat | null = null;
 	for (const { id, start, size } of chunksOf(source, "little")) {
 		if (id === "data") {
 			return (
@@ -159,7 +166,8 @@ export function parseAiffHeaderBuffer(buffer: Buffer): AiffHeader | null {
 	if (!AIFF_CONTAINERS.includes(containerOf(source))) return null;
 	for (const { id, start, size } of chunksOf(source, "big")) {
 		if (id === "COMM" && size >= 18 && start + 18 <= buffer.length) {
-			return { container: "aiff", ...readAiffCommon(source.read(start, 18)) };
+			const common = readAiffCommon(source.read(start, Math.min(size, 22)));
+			return common && { container: "aiff", ...common };
 		}
 	}
 	return null;

@@ -149,7 +149,7 @@ test("whatever is wrong with a file stands in its record, next to the good ones"
 		[
 			"cut.aif",
 			aiffFile({ data }).subarray(0, 5000),
-			{ durationSeconds: 1, audioQuality: { errors: ["pcm_data_missing"] } },
+			{ durationSeconds: 0.052, warnings: ["Die Datei ist abgeschnitten.", "audio_data_truncated"] },
 		],
 		[
 			"no samples.wav",
@@ -163,6 +163,7 @@ test("whatever is wrong with a file stands in its record, next to the good ones"
 		],
 		["packed.aif", aiffFile({ data, encoding: "ima4" }), { readable: true, warnings: unscanned }],
 		["empty.wav", Buffer.alloc(0), unread],
+		["one wrong bit.wav", wavFile({ data, sampleRate: 48000 + 2 ** 30 }), unread],
 		["misnamed.aif", wavFile({ data }), unread],
 		["song.ogg", Buffer.alloc(100), unread],
 		[

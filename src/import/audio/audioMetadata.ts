@@ -114,9 +114,10 @@ function readContents(
 }
 
 function durationOf(contents: AudioContents): number | null {
-	const { sampleRate, channels, bitDepth, data, sampleFrames } = contents;
-	if (!sampleRate) return null;
+	const { sampleRate, channels, bitDepth, data, sampleFrames, encoding } = contents;
+	if (!sampleRate || !data?.size) return null;
+	// The size of compressed sound tells nothing.
+	if (sampleFrames && !encoding) return roundToThousandth(sampleFrames / sampleRate);
 	const bytesPerSecond = (sampleRate * channels * bitDepth) / 8;
-	if (data?.size && bytesPerSecond) return roundToThousandth(data.size / bytesPerSecond);
-	return sampleFrames ? roundToThousandth(sampleFrames / sampleRate) : null;
+	return bytesPerSecond ? roundToThousandth(data.size / bytesPerSecond) : null;
 }
