@@ -1,24 +1,26 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { aiffFile } from "../audioFiles.ts";
 import { chord, play, rockBeat, Tape } from "../makeAudio.ts";
 import { readShow } from "../readShow.ts";
-import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
+import { createMusiciansHome, openGigLoom } from "./musician.ts";
 import { dropOnSetlist, PATIENCE_MS } from "./startApplication.ts";
 
-const BARS = 40;
 const BPM = 120;
+const BARS = 32;
 const SONG_START_BEAT = 8;
 
-/** Drums from the ninth bar on, and other chords from the twenty-fifth. */
+/** Four parts of eight bars, each with a chord of its own. */
 function recordSong(folder: string): void {
-	const tape = () => new Tape((BARS * 240) / BPM, 22050);
-	record(folder, BPM, {});
-	const drums = play(tape(), [rockBeat], { bpm: BPM, fromBar: 8 });
-	const keys = play(tape(), [chord([57, 60, 64])], { bpm: BPM, toBar: 24 });
-	play(keys, [chord([55, 59, 62, 66])], { bpm: BPM, fromBar: 24 });
+	const emptyTape = () => new Tape((BARS * 240) / BPM, 22050);
+	const drums = play(emptyTape(), [rockBeat], { bpm: BPM });
+	const keys = emptyTape();
+	for (const [part, root] of [57, 55, 53, 60].entries()) {
+		play(keys, [chord([root, root + 4, root + 7])], { bpm: BPM, fromBar: part * 8, toBar: part * 8 + 8 });
+	}
+	mkdirSync(folder, { recursive: true });
 	writeFileSync(join(folder, "Drums.wav"), drums.toWav());
 	const data = keys.toWav().subarray(44).swap16();
 	writeFileSync(join(folder, "Keys.aiff"), aiffFile({ sampleRate: keys.sampleRate, data }));
@@ -64,7 +66,8 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	await first.press("choice.analyse.ttl");
 	await page.getByText(texts["settings.general"]).waitFor();
 	await first.openSong("Feuer", "tab.sections");
-	expect(await readBlocks(page)).toEqual(["8–104 Section 1", "104–168 Section 2"]);
+	const heard = ["8–40 Section 1", "40–72 Section 2", "72–104 Section 3", "104–136 Section 4"];
+	expect(await readBlocks(page)).toEqual(heard);
 
 	// Every source plays on from where the last one was, and a jump lands
 	const timeline = await findTimeline(page);
@@ -76,7 +79,7 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	await page.keyboard.press("Space");
 	for (const [index, source] of [texts["sec.master"], "Drums", "Keys"].entries()) {
 		await sources.selectOption(source);
-		const start = 20 * (index + 1);
+		const start = 15 * (index + 1);
 		await timeline.click(start / 2);
 		await expect.poll(seconds, { timeout: PATIENCE_MS }).toBeGreaterThan(start);
 		expect(await seconds()).toBeLessThan(start + 15);
@@ -90,32 +93,29 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	await page.keyboard.press("Control+r");
 	await page.keyboard.type("Don't stop");
 	await page.keyboard.press("Enter");
-	await timeline.drag(12, 16.1);
-	await timeline.click(32);
-	await page.keyboard.press("n");
-	await timeline.drag(2, 20, 500);
-	const edited = ["8–72 Chorus 1", "72–104 Don't stop", "104–136 Section 2", "136–168 Neue Section"];
+	await timeline.drag(12, 13.1);
+	await timeline.drag(2, 14, 500);
+	const edited = ["8–40 Chorus 1", "40–60 Section 2", "60–72 Don't stop", ...heard.slice(2)];
 	expect(await readBlocks(page)).toEqual(edited);
-	await timeline.click(20);
+	await timeline.click(14);
 	await page.keyboard.press("Backspace");
-	expect(await readBlocks(page)).toEqual(["8–104 Chorus 1", ...edited.slice(2)]);
+	expect(await readBlocks(page)).toEqual(["8–40 Chorus 1", "40–72 Section 2", ...heard.slice(2)]);
 	await first.press("sec.undo");
 	expect(await readBlocks(page)).toEqual(edited);
 
-	await first.exportShow();
-	const { "SECTIONS +CC": clips } = readShow(join(project, "Tour.als"));
-	expect(clips).toEqual([
-		"8–72 Chorus 1: 1",
-		"72–104 Don't Stop: 1",
-		"104–136 Section 2: 1",
-		"136–168 Neue Section: 1",
-	]);
-
-	await page.keyboard.press("Escape");
 	await first.close();
+
+	// The set has also sections of which the analysis was not sure, and whatever else is edited
+	const file = join(project, "GigLoom", "project.gigloom.json");
+	writeFileSync(file, readFileSync(file, "utf8").replace(/"confidence": ?0\.\d+/g, '"confidence": 0.44'));
 	const second = await openGigLoom(context, home, "en");
 	await second.press("btn.openProject");
 	await second.chooseFolder(project);
 	await second.openSong("Feuer", "tab.sections");
 	expect(await readBlocks(second.page)).toEqual(edited);
+	await second.page.getByLabel("Type").selectOption("Intro");
+	await second.exportShow();
+	const { "SECTIONS +CC": clips } = readShow(join(project, "Tour.als"));
+	const renamed = ["8–40 Intro", "40–60 Section 2", "60–72 Don't Stop", ...heard.slice(2)];
+	expect(clips).toEqual(renamed.map((clip) => `${clip}: 1`));
 });
