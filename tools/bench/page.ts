@@ -60,7 +60,7 @@ try {
 	await page.keyboard.press("n");
 	await page.locator(".lane").click();
 	await page.keyboard.press("n");
-	report(await page.evaluate(measureDrag, SONGS));
+	report(await page.evaluate(measureDrags, SONGS));
 } finally {
 	await close();
 	removeHome(home);
@@ -114,18 +114,24 @@ async function measureChanges(count: number): Promise<Record<string, number[]>> 
 	};
 }
 
-async function measureDrag(count: number): Promise<Record<string, number[]>> {
-	const divider = document.querySelector(".divider");
+async function measureDrags(count: number): Promise<Record<string, number[]>> {
 	const { left = 0, width = 0 } = document.querySelector(".track")?.getBoundingClientRect() ?? {};
-	if (!divider) throw new Error("There is no divider.");
-	const times: number[] = [];
-	divider.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
-	for (let step = 0; step < count; step += 1) {
-		await new Promise(requestAnimationFrame);
-		const start = performance.now();
-		document.dispatchEvent(new PointerEvent("pointermove", { clientX: left + (width * step) / count }));
-		times.push(performance.now() - start);
-	}
-	document.dispatchEvent(new PointerEvent("pointerup"));
-	return { "A step of a dragged divider": times };
+	const drag = async (held: string, holdMs: number) => {
+		const times: number[] = [];
+		const at = (step: number) => ({ bubbles: true, clientX: left + (width * (step % 8)) / 8 });
+		document.querySelector(held)?.dispatchEvent(new PointerEvent("pointerdown", at(0)));
+		await new Promise((resolve) => setTimeout(resolve, holdMs));
+		for (let step = 0; step < count; step += 1) {
+			await new Promise(requestAnimationFrame);
+			const start = performance.now();
+			document.dispatchEvent(new PointerEvent("pointermove", at(step)));
+			times.push(performance.now() - start);
+		}
+		document.dispatchEvent(new PointerEvent("pointerup", at(0)));
+		return times;
+	};
+	return {
+		"A step of a dragged divider": await drag(".divider", 0),
+		"A step of a held block": await drag(".block", 500),
+	};
 }

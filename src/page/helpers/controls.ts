@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
 
 /** A symbol of index.html. The tone is a colour with a meaning: "warn", "drums". */
 export function icon(name: string, { tone = "", large = false } = {}): TemplateResult {
@@ -44,12 +45,13 @@ export function picker<Option extends string>({
 	label?: string;
 }): TemplateResult {
 	const onChange = ({ currentTarget }: Event) => {
-		const chosen = currentTarget instanceof HTMLSelectElement && options[currentTarget.selectedIndex];
-		if (chosen) choose(chosen);
+		const index = currentTarget instanceof HTMLSelectElement ? currentTarget.selectedIndex : -1;
+		const chosen = options[index];
+		if (chosen !== undefined) choose(chosen);
 	};
 	return html`
 		<select class="picker" aria-label=${label ?? nothing} @change=${onChange}>
-			${options.map((option) => html`<option .selected=${option === value}>${format(option)}</option>`)}
+			${options.map((option) => html`<option .selected=${live(option === value)}>${format(option)}</option>`)}
 		</select>
 	`;
 }
@@ -100,6 +102,17 @@ function stepByKey(event: KeyboardEvent): void {
 	event.preventDefault();
 	currentTarget.value = String(Number(currentTarget.value.replace(",", ".")) + step);
 	currentTarget.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+/** For the `@keydown` of a field with its old entry in `value`: Enter keeps the new one, Escape does not. */
+export function leaveByKey(event: KeyboardEvent): void {
+	const { key, currentTarget } = event;
+	if (!(currentTarget instanceof HTMLInputElement) || (key !== "Escape" && key !== "Enter")) return;
+	if (key === "Escape") currentTarget.value = currentTarget.defaultValue;
+	currentTarget.blur();
+	// It has done its work, and must not press what gets the focus now.
+	event.preventDefault();
+	event.stopPropagation();
 }
 
 /** An empty page: one sign, one sentence. */

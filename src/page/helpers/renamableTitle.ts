@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { createRef, ref } from "lit-html/directives/ref.js";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { leaveByKey } from "./controls.ts";
 
 const field = createRef<HTMLInputElement>();
 
@@ -27,20 +28,10 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 			class="title"
 			style="max-width: 100%; field-sizing: content"
 			aria-label=${t("detail.rename")}
-			.value=${name}
+			value=${name}
 			${ref(field)}
 			@keydown=${leaveByKey}
 			@blur=${leave}
 		>
 	`;
-}
-
-function leaveByKey(event: KeyboardEvent): void {
-	const { key, currentTarget } = event;
-	if (!(currentTarget instanceof HTMLInputElement) || (key !== "Escape" && key !== "Enter")) return;
-	if (key === "Escape") currentTarget.value = "";
-	currentTarget.blur();
-	// It has done its work, and must not press the title that gets the focus now.
-	event.preventDefault();
-	event.stopPropagation();
 }

@@ -7,8 +7,8 @@ import {
 import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { createStemMeasurement } from "../../core/project/songModel.ts";
+import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
-import { replaceSections } from "../../core/sections/sectionUndo.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";

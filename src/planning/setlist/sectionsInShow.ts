@@ -1,7 +1,7 @@
 import { getSongSections } from "../../analysis/songs/songSections.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
+import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
-import { replaceSections } from "../../core/sections/sectionUndo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 

@@ -10,7 +10,7 @@ import {
 	setSectionType,
 	swapSections,
 } from "../../../core/sections/sectionEditing.ts";
-import { applySectionEdit, undoSectionEdit } from "../../../core/sections/sectionUndo.ts";
+import { applySectionEdit, undoSectionEdit } from "../../../core/sections/sectionedSong.ts";
 import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
@@ -32,6 +32,8 @@ function edit(change: (sections: SectionRecord[], grid: Grid) => SectionEditResu
 	const { selected, edits } = state.sectionsEditor;
 	state.sectionsEditor.selected = result.selectedIndex ?? selected;
 	state.sectionsEditor.edits = [...edits, made].slice(-MOST_UNDO_STEPS);
+	// It offers to take the edit before this one back.
+	state.sectionsEditor.message = null;
 	mutateActiveSong((song) => Object.assign(song, made.after));
 }
 

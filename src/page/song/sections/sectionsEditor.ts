@@ -1,4 +1,4 @@
-import type { SectionEdit } from "../../../core/sections/sectionUndo.ts";
+import type { SectionEdit } from "../../../core/sections/sectionedSong.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 
 /** What the sections editor shows besides the song. It is never saved. */

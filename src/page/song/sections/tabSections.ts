@@ -4,7 +4,7 @@ import { barSeconds, type SectionRecord } from "../../../core/sections/sectionEd
 import { baseLabel } from "../../../core/sections/sectionGrid.ts";
 import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
-import { icon, onEntry, picker } from "../../helpers/controls.ts";
+import { icon, leaveByKey, onEntry, picker } from "../../helpers/controls.ts";
 import { fmtDuration } from "../../helpers/durations.ts";
 import { type PageState, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
@@ -130,12 +130,6 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 			<button class="button quiet" @click=${deleteSelected}>${icon("bin")}${t("sec.delete")}</button>
 		</div>
 	`;
-}
-
-function leaveByKey({ key, currentTarget }: KeyboardEvent): void {
-	if (!(currentTarget instanceof HTMLInputElement)) return;
-	if (key === "Escape") currentTarget.value = currentTarget.defaultValue;
-	if (key === "Escape" || key === "Enter") currentTarget.blur();
 }
 
 /** The keyboard's way to another name. */

@@ -7,7 +7,7 @@ import {
 	type SectionEditResult,
 	type SectionRecord,
 } from "./sectionEditing.ts";
-import { applySectionEdit, type SectionedSong, undoSectionEdit } from "./sectionUndo.ts";
+import { applySectionEdit, type SectionedSong, undoSectionEdit } from "./sectionedSong.ts";
 
 const grid = { bpm: 120, meterBeats: 4, durationSeconds: 60 };
 const list = (...starts: number[]) =>
