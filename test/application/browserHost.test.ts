@@ -1,6 +1,6 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
@@ -150,6 +150,18 @@ describe("the open window", () => {
 		const focused = choose();
 		await page.getByRole("option", { name: "Stems" }).press("Enter");
 		expect(await focused).toBe(stems);
+	});
+
+	test("makes a folder for a new project", async () => {
+		const { page } = application;
+		const place = page.evaluate(() => window.gigLoom?.selectProjectLocation());
+		const path = page.getByRole("textbox", { name: "Path" });
+		await path.fill(join(home, "Shows"));
+		await path.press("Enter");
+		await page.getByRole("button", { name: "Make Folder" }).click();
+		await page.getByRole("button", { name: "Open Folder" }).last().click();
+		expect(await place).toMatchObject({ ok: true, path: join(home, "Shows") });
+		expect(existsSync(join(home, "Shows"))).toBe(true);
 	});
 
 	test("gets the project that a second start was given", async () => {

@@ -8,7 +8,7 @@ import { type BrowserWindow, openBrowserWindow } from "./browserWindow.ts";
 import { startNodeProcess } from "./childProcess.ts";
 import { createDialogs } from "./dialogs.ts";
 import { findBrowser, hasDisplay } from "./findBrowser.ts";
-import { listFolder, listPlaces } from "./folderListing.ts";
+import { listFolder, listPlaces, makeFolder } from "./folderListing.ts";
 import { hostRequests } from "./hostProtocol.ts";
 import { openPath, revealFile } from "./openWithSystem.ts";
 import { createPageServer, type ServedPage } from "./pageServer.ts";
@@ -45,6 +45,7 @@ export function createBrowserHost(): Desktop {
 	server.answer(hostRequests.pathOfDroppedFile, (number) => browser?.pathOfDroppedFile(number) ?? "");
 	server.answer(hostRequests.listPlaces, listPlaces);
 	server.answer(hostRequests.listFolder, listFolder);
+	server.answer(hostRequests.makeFolder, makeFolder);
 
 	async function showPage(life: WindowLife, look: WindowLook): Promise<void> {
 		const address = await server.open(rememberedPort(userData), look.background);

@@ -1,5 +1,5 @@
 import { existsSync, type Stats } from "node:fs";
-import { readdir, stat } from "node:fs/promises";
+import { mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import type { FolderListing, ListedEntry, Place } from "./hostProtocol.ts";
@@ -39,6 +39,12 @@ export async function listFolder(folder: string): Promise<FolderListing> {
 			.flat()
 			.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName.compare(a.name, b.name)),
 	};
+}
+
+/** In a folder that is there: a mistyped path must not become a row of folders. */
+export async function makeFolder(folder: string): Promise<FolderListing> {
+	await mkdir(resolve(folder));
+	return listFolder(folder);
 }
 
 const byName = new Intl.Collator(undefined, { numeric: true });

@@ -9,6 +9,7 @@ export const hostRequests = {
 	pathOfDroppedFile: request<number, string>("host:path-of-dropped-file"),
 	listPlaces: request<void, Place[]>("host:list-places"),
 	listFolder: request<string, FolderListing>("host:list-folder"),
+	makeFolder: request<string, FolderListing>("host:make-folder"),
 	answerDialog: request<{ dialog: number; paths: string[] }, void>("host:answer-dialog"),
 };
 

@@ -15,6 +15,7 @@ const de = {
 	cancel: "Abbrechen",
 	open: "Öffnen",
 	openFolder: "Ordner öffnen",
+	makeFolder: "Ordner anlegen",
 	ok: "OK",
 };
 
@@ -35,6 +36,7 @@ const en: typeof de = {
 	cancel: "Cancel",
 	open: "Open",
 	openFolder: "Open Folder",
+	makeFolder: "Make Folder",
 	ok: "OK",
 };
 

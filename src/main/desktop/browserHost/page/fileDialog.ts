@@ -8,6 +8,7 @@ import { openOverlay } from "./overlay.ts";
 interface Disk {
 	listPlaces(): Promise<Place[]>;
 	listFolder(path: string): Promise<FolderListing>;
+	makeFolder(path: string): Promise<FolderListing>;
 }
 
 /** Where the user was last, for either subject. */
@@ -33,6 +34,8 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 	/** A path that was asked for and leads to no folder. */
 	let deadEnd: string | null = null;
 	let entering = Promise.resolve();
+	/** Which may want a new folder around it. */
+	const isForNewProject = choice.subject === "projects" && !choice.files;
 
 	return new Promise((resolve) => {
 		const overlay = openOverlay(handleKey);
@@ -50,12 +53,12 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 			resolve(paths);
 		}
 
-		function enter(path: string): void {
-			entering = showFolder(path);
+		function enter(path: string, look = disk.listFolder): void {
+			entering = showFolder(path, look);
 		}
 
-		async function showFolder(path: string): Promise<void> {
-			const found = await disk.listFolder(path).catch(() => null);
+		async function showFolder(path: string, look: Disk["listFolder"]): Promise<void> {
+			const found = await look(path).catch(() => null);
 			deadEnd = found ? null : path;
 			listing = found ?? listing;
 			chosen = [];
@@ -150,15 +153,28 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 									: html`<span class="what" style="color: var(--bad)">${texts.deadEnd}</span>`
 							}
 							<button class="button" @click=${() => finish([])}>${texts.cancel}</button>
-							<button
-								class="button primary"
-								?disabled=${deadEnd !== null || (chosen.length === 0 && !choice.folders)}
-								@click=${accept}
-							>${choice.folders && chosen.every(({ isFolder }) => isFolder) ? texts.openFolder : texts.open}</button>
+							${deadEnd !== null && isForNewProject ? makeButton(deadEnd) : acceptButton()}
 						</footer>
 					</section>
 				</div>
 			`);
+		}
+
+		function makeButton(path: string): TemplateResult {
+			return html`
+				<button class="button primary" @click=${() => enter(path, disk.makeFolder)}>${texts.makeFolder}</button>
+			`;
+		}
+
+		function acceptButton(): TemplateResult {
+			const namesFolder = choice.folders && chosen.every(({ isFolder }) => isFolder);
+			return html`
+				<button
+					class="button primary"
+					?disabled=${deadEnd !== null || (chosen.length === 0 && !choice.folders)}
+					@click=${accept}
+				>${namesFolder ? texts.openFolder : texts.open}</button>
+			`;
 		}
 
 		function placeButton({ kind, name, path }: Place, index: number): TemplateResult {
