@@ -58,4 +58,5 @@ test("the folder speaks where the name says nothing", () => {
 	expect(inFolder("Stems/Drums", "Take 3.wav")).toMatchObject({ role: "Drums", confidence: "medium" });
 	expect(inFolder("Show/Click", "Take 3.wav")).toMatchObject({ role: "Click", stemCategory: "technical" });
 	expect(inFolder("Stems/Bass", "Kick Take.wav").role).toBe("Drums");
+	expect(inFolder("Playbacks/Synths", "Take 3.wav").role).toBe("MidHighs");
 });

@@ -46,7 +46,8 @@ export function classifyStemRoleWithContext({
 }): StemRoleClassification {
 	const own = findRole(fileName);
 	if (own) return own;
-	const folder = folderPath ? findRole(folderPath) : null;
+	// "Playbacks/Synths" are synths.
+	const folder = folderPath?.split("/").map(findRole).findLast(Boolean);
 	if (folder) return { ...folder, confidence: "medium", confidenceReason: "folder_path_hint" };
 	return / (?:19|20)\d\d /.test(roleText(fileName))
 		? musicRole("Master", "year_pattern_implies_master_song_file", "medium")

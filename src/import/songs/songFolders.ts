@@ -15,7 +15,7 @@ export interface SongFolder {
 	path: string;
 	/** Null where only places of the machine stand above the file. */
 	title: SongTitle | null;
-	/** Names of the folders in between, which may speak of a role ("Drums"). */
+	/** Names of the folders in between, which may speak of a role ("Takes/Drums"). */
 	sortedBy: string;
 }
 
@@ -79,7 +79,7 @@ export function findSongFolders(
 		const number = (startsWithNumber(words) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number }, sortedBy: "" };
 		const above = findFolder(parentOf(path));
-		return { ...above, sortedBy: `${above.sortedBy} ${folderName}`.trim() };
+		return { ...above, sortedBy: `${above.sortedBy}/${folderName}` };
 	};
 
 	return places.map(findFolder);
