@@ -270,8 +270,8 @@ test.each<[string, string, string[]]>([
 	],
 	[
 		"finished songs",
-		"Mixes/Major Tom, Mixes/Kids, Mixes/Guide Me Home, Mixes/Home, Mixes/Intro, Mixes/Sky, Mixes/Stay",
-		["Guide Me Home", "Home", "Intro", "Kids", "Major Tom", "Sky", "Stay"],
+		"Mixes/Major Tom, Mixes/Kids, Mixes/Guide Me Home, Mixes/Home, Mixes/Intro, Mixes/Sky, Mixes/Original Sin",
+		["Guide Me Home", "Home", "Intro", "Kids", "Major Tom", "Original Sin", "Sky"],
 	],
 	["folders by role", "Show/Drums/Home, Show/Bass/Home, Show/Drums/Sky, Show/Bass/Sky", ["Home", "Sky"]],
 	[
@@ -281,6 +281,11 @@ test.each<[string, string, string[]]>([
 	],
 	["songs by number", "X/04. Adlibs, X/04. Lead Vox 2, X/05. Drums, X/05. Bass", ["04", "05"]],
 	["a tempo without a unit", "X/Home_95_Kick, X/Home_95_LV, X/Sky_128_Kick, X/Sky_128_LV", ["Home", "Sky"]],
+	[
+		"songs called like stems",
+		"Noise/Kick, Noise/Bass, Kids/Kick, Kids/Bass, Sky/Kick",
+		["Kids", "Noise", "Sky"],
+	],
 	["numbers that are titles", "7 Years/Kick, Home/Kick, Sky/Kick", ["7 Years", "Home", "Sky"]],
 	[
 		"odd stem names after a dash",

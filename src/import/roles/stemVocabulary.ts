@@ -35,29 +35,28 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias(
 		"Drums",
 		`drum kit, drum set, hi hats, hand clap, hand claps, trommel, perkussion, percussions, becken, standtom,
-		hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle, triangel, chimes, gong,
-		cabasa, klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr,
-		kik, drms, drm`,
+		hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle, triangel, chimes,
+		gong, cabasa, klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm`,
 		"drums",
 	),
 	alias("Bass", "kontrabass, e bass, bassgitarre", "bass"),
 	alias(
 		"Guitars",
-		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, western gitarre, konzert gitarre,
-		pedal steel, banjo, ukulele, uke`,
+		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
+		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke`,
 	),
 	alias(
 		"Keys",
-		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, flügel, tasten, pad, pads, string,
-		strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron,
-		flächen`,
+		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, flügel, tasten, pad, pads, string, strings,
+		streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron, flächen`,
 	),
 	alias(
 		"Backing Vocals",
 		`backing vocal, backing vocs, back vocal, back vocals, back vox, back voc, back vocs, backup vocal,
 		backup vocals, backup vox, backup voc, bg vocal, bg vocals, bg vox, bg voc, b vox, b voc, bvs, bg, bgs,
 		backgrounds, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre, chorstimmen, satzgesang,
-		2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme, dritte stimme, oberstimme, unterstimme`,
+		2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme, dritte stimme, oberstimme,
+		unterstimme`,
 		"background_vocals",
 	),
 	alias(
@@ -74,23 +73,24 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
 	alias(
 		"Backing Track",
-		`backing track, backing, playback, playbacks, halbplayback, vollplayback, zuspieler, zuspielung, zuspiel, einspieler, pb,
-		tv track, tv mix, band mix, minus one, karaoke`,
+		`backing track, backing, playback, playbacks, halbplayback, vollplayback, zuspieler, zuspielung, zuspiel,
+		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke`,
 	),
 	alias(
 		"MidHighs",
 		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, instrumentals,
-		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon, violins,
-		violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte,
-		klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba, vibraphone, percs`,
+		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
+		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
+		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
+		vibraphone, percs`,
 		"instrumental",
 	),
 	alias("Main Vocals", "lead, main"),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
 	alias(
 		"Master",
-		`mix, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz, ref, rough,
-		demo`,
+		`mix, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
+		ref, rough, demo`,
 		"master",
 	),
 	alias("Video", "video"),
@@ -107,24 +107,23 @@ export const SECTION_WORDS: ReadonlySet<string> = new Set(
 /** What producers add to a role. Titles use these words too, so they never name a role alone. */
 const DETAILS = wordList(
 	`in, out, inside, outside, top, bottom, btm, bot, left, right, links, rechts, l, r, c, m, s, a, b, lr, ms,
-	st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double,
-	doubles, dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist,
-	distorted, crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy,
-	lick, riff, line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version,
-	ver, v, final, alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard,
-	big, dark, warm, dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd,
-	rd, fps, tuned, part, custom, mastered,
-	remastered, unmastered, with, mit`,
+	st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double, doubles,
+	dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist, distorted,
+	crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
+	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
+	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
+	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, fps, tuned,
+	part, custom, mastered, remastered, unmastered, with, mit`,
 );
 
 /** Folders that only sort files, and what folders of songs are called besides their song. */
 export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 	wordList(
-		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren,
-		einzelspuren, wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce,
-		bounced, export, exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate,
-		consolidated, processed, samples, imported, recorded, media, project, projekt, final, finals, master,
-		masters, songs, playbacks, sessions, stereo, mono, wet, dry, v`,
+		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren, einzelspuren,
+		wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, export,
+		exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated, processed,
+		samples, imported, recorded, media, project, projekt, final, finals, master, masters, songs, playbacks,
+		sessions, stereo, mono, wet, dry, v`,
 	),
 );
 
@@ -135,15 +134,15 @@ export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
 export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel, track, nr"));
 
 /** Folders named after what lies in them; the song's name stands further up. */
-export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set([
-	...TECHNICAL_ROLE_ALIASES.flatMap(({ words }) => words.filter((word) => !word.includes(" "))),
-	...wordList(
-		`tech, technik, drums, drum, schlagzeug, percussion, perc, bass, bgv, bgvs, bv, bvs, backing, background,
-		backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental, instrumentals,
-		instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git, gitarren,
-		strings, streicher, brass, horns, bläser, fx, sfx, playback`,
+export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
+	wordList(
+		`click, clicks, clk, klick, klicks, metronom, metronome, cue, cues, guide, guides, ansagen, ltc, timecode,
+		smpte, tech, technik, drums, drum, schlagzeug, percussion, perc, bass, bgv, bgvs, bv, bvs, backing,
+		background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
+		instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
+		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback`,
 	).map(normalizeText),
-]);
+);
 
 const roleNames = [
 	...ROLE_TAXONOMY.flatMap(({ anywhere, first }) => [...anywhere, ...first]),

@@ -1,6 +1,12 @@
 import { groupBy } from "../groupBy.ts";
 import { keyOf, startsWithNumber } from "../roles/stemNames.ts";
-import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import {
+	CONTAINER_WORDS,
+	COUNTED_WORDS,
+	FOLDER_ROLE_WORDS,
+	type WordKind,
+	wordKind,
+} from "../roles/stemVocabulary.ts";
 import { type NameWord, readWords } from "./nameWords.ts";
 import type { SongTitle } from "./songTitles.ts";
 
@@ -58,9 +64,9 @@ export function findSongFolders(
 	const places = filePaths.map((filePath) => {
 		const path = slashed(filePath);
 		const archive = roots.find(({ root }) => path.startsWith(root));
-		return parentOf(archive ? `${archive.name}/${path.slice(archive.root.length)}` : path);
+		return archive ? `${archive.name}/${path.slice(archive.root.length)}` : path;
 	});
-	const sortingFolders = findSortingFolders(new Set(places));
+	const sortingFolders = findSortingFolders(places);
 	const found = new Map<string, SongFolder>();
 
 	const findFolder = (path: string): SongFolder => {
@@ -82,27 +88,32 @@ export function findSongFolders(
 		return { ...above, sortedBy: `${above.sortedBy}/${folderName}` };
 	};
 
-	return places.map(findFolder);
+	return places.map((path) => findFolder(parentOf(path)));
 }
 
 function parentOf(path: string): string {
 	return path.slice(0, Math.max(path.lastIndexOf("/"), 0));
 }
 
-/** Beside "Drums" and "Bass", "Gtr L" is no song either. */
-function findSortingFolders(paths: ReadonlySet<string>): Set<string> {
-	const siblings = [...groupBy(paths, parentOf).values()].map((folders) => ({
-		folders,
-		sorting: folders.filter((folder) => namesOnlyRole(fileNameOf(folder))),
-	}));
+/** Beside "Drums" and "Bass", "Gtr L" is no song either, when the files in it are called after songs. */
+function findSortingFolders(filePaths: readonly string[]): Set<string> {
+	const folders = groupBy(filePaths, parentOf);
+	const isSorting = (folder: string) => {
+		const kinds = kindsOfWords(folder);
+		if (!kinds.has("role") || kinds.has("title")) return false;
+		const files = folders.get(folder) ?? [];
+		return files.filter((file) => kindsOfWords(file).has("title")).length * 2 > files.length;
+	};
 	return new Set(
-		siblings.flatMap(({ folders, sorting }) => (sorting.length * 2 > folders.length ? sorting : [])),
+		[...groupBy(folders.keys(), parentOf).values()].flatMap((siblings) => {
+			const sorting = siblings.filter(isSorting);
+			return sorting.length * 2 > siblings.length ? sorting : [];
+		}),
 	);
 }
 
-function namesOnlyRole(folderName: string): boolean {
-	const kinds = readWords(folderName).words.map(({ key }) => wordKind(key));
-	return kinds.includes("role") && !kinds.includes("title");
+function kindsOfWords(path: string): Set<WordKind> {
+	return new Set(readWords(fileNameOf(path)).words.map(({ key }) => wordKind(key)));
 }
 
 /** "Night Drive Stems 2" is "Night Drive"; nothing is left of "Stems" and "Lead Vocals". */

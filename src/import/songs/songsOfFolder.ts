@@ -41,8 +41,12 @@ export function nameSongs(stems: readonly Stem[]): void {
 		return;
 	}
 
-	// Among finished songs a title may sound like a stem: "Major Tom", "Kids".
-	if (alike.length > inSongs.length && alike.every(isWhole)) others.forEach(takeWholeName);
+	// Among finished songs a title may sound like a stem: "Major Tom", "Kids", "Original Sin".
+	if (alike.length > inSongs.length && alike.every(isWhole)) {
+		const labels = groupBy(others, labelOf);
+		const isOwnWord = (stem: Stem) => stem.from > stem.start && labels.get(labelOf(stem))?.length === 1;
+		for (const stem of others) if (!isWhole(stem) || isOwnWord(stem)) takeWholeName(stem);
+	}
 	nameByFiles(stems);
 }
 
@@ -275,7 +279,7 @@ function growTitle(song: readonly Stem[], length: number): void {
 }
 
 function takeWholeName(stem: Stem): void {
-	if (!isWhole(stem)) Object.assign(stem, { from: stem.start, to: stem.name.words.length });
+	Object.assign(stem, { from: stem.start, to: stem.name.words.length });
 }
 
 export function isTechnical(stem: Stem): boolean {
