@@ -81,6 +81,8 @@ export interface CompileOptions extends ReportedOptions {
 	midiControlPlan?: MidiControlPlan;
 	minMidiConfidence?: number;
 	sectionConfidenceThreshold?: number;
+	/** The output of each track that does not keep the reference set's, by the track's name. */
+	outputs?: ReadonlyMap<string, string>;
 	/** In dB, on top of the faders of the song's stems. */
 	loudnessGainsBySongId?: Readonly<Record<string, number>> | null;
 }

@@ -75,7 +75,7 @@ export function createGigLoomTemplateProfile(): TemplateProfile {
 			{ id: "bus_bass", name: "7 BUS BASS", role: "bus_bass", output: "7" },
 			{ id: "bus_lv", name: "9/10 LEAD VOC", role: "bus_lead_vocal", output: "9/10" },
 		],
-		outputs: ["1/2", "3/4", "5/6", "7", "8", "9/10", "11", "12", "Sends Only", "Main", "No Output", "Custom"],
+		outputs: ["1/2", "3/4", "5/6", "7", "8", "9/10", "11", "12", "Sends Only", "Main", "No Output"],
 		automationTargets: [
 			automationTarget("song_tempo", "Master", false),
 			automationTarget("lane_volume", "Lane Volume", false),

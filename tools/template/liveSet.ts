@@ -1,3 +1,4 @@
+import { describeOutput } from "../../src/live-set/outputRouting.ts";
 import type { ShowTrack } from "../../src/live-set/showTracks.ts";
 import { complete, fill, type Places } from "./fragments.ts";
 
@@ -99,14 +100,11 @@ function unnamedTrack(name: string, color: number): Places {
 }
 
 function outputRouting(output: string, tracks: PlacedTrack[]): Places {
-	if (output === "Group") return routing("output", "AudioOut/GroupTrack", "Group");
-	if (output === "Main") return routing("output", "AudioOut/Main", "Main");
-	if (output === "Sends Only") return routing("output", "AudioOut/None", "Sends Only");
 	const bus = tracks.find(({ name }) => name === output);
 	if (bus) return routing("output", `AudioOut/Track.${bus.id}/TrackIn`, bus.name, "Track In");
-	const [channel = 0, second] = output.split("/").map(Number);
-	const port = second ? `S${(channel - 1) / 2}` : `M${channel - 1}`;
-	return routing("output", `AudioOut/External/${port}`, "Ext. Out", output);
+	const described = describeOutput(output);
+	if (!described) throw new Error(`Live has no output "${output}".`);
+	return routing("output", described.target, described.upper, described.lower);
 }
 
 function routing(direction: "input" | "output", target: string, upper: string, lower = ""): Places {

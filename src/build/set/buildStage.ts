@@ -5,6 +5,7 @@ import {
 import type { Message } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
+import { chosenOutputs } from "../../templates/trackOutputs.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
 import type { ReferenceIdentity } from "../records/setScans.ts";
@@ -71,6 +72,7 @@ export function compileStage(stage: string, build: StagedBuild): ReferenceCompil
 			stemDeepAnalysis,
 			warpEnabled: build.project.buildSettings.warpEnabled === true,
 			loudnessGainsBySongId: build.loudnessGainsBySongId,
+			outputs: chosenOutputs(build.project.templateRoutingConfig),
 		},
 		sets: build.sets,
 	});

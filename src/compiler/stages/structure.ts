@@ -1,3 +1,4 @@
+import { routeTracks } from "../../live-set/outputRouting.ts";
 import {
 	findTagBlock,
 	findTagBlocks,
@@ -13,8 +14,8 @@ import { LIVE_VOLUME_MIN } from "../automation/stemFaderMutePlan.ts";
 import type { CompileOptions, EditedSet } from "../compileStage.ts";
 import { FORBIDDEN_DEVICE_TAGS, removeGroupAndChildrenByName } from "../structure.ts";
 
-/** One thing that goes; each works on the text that the one before it left. */
-type Removal = (xml: string, options: CompileOptions) => EditedSet;
+/** Each works on the text that the one before it left. */
+type Step = (xml: string, options: CompileOptions) => EditedSet;
 
 /** The names that stand beside a target are labels only. */
 const PLAIN_ROUTINGS = new Map([
@@ -24,11 +25,11 @@ const PLAIN_ROUTINGS = new Map([
 	["MidiOutputRouting", "MidiOut/None"],
 ]);
 
-const CLEANING: readonly Removal[] = [removeDevices, removeEnvelopes, removeSoundcheck, removeTiming];
+const CLEANING: readonly Step[] = [removeDevices, removeEnvelopes, removeSoundcheck, removeTiming];
 
-const REMOVALS: ReadonlyMap<string, readonly Removal[]> = new Map([
+const STEPS: ReadonlyMap<string, readonly Step[]> = new Map([
 	["structure_clone", [removeExamples]],
-	["structure_clean", [removeExamples, ...CLEANING]],
+	["structure_clean", [removeExamples, ...CLEANING, routeOutputs]],
 	["structure_repair", [...CLEANING, resetRouting]],
 ]);
 
@@ -38,8 +39,8 @@ const REMOVALS: ReadonlyMap<string, readonly Removal[]> = new Map([
  */
 export function compileStructure(stage: string, reference: string, options: CompileOptions): EditedSet {
 	let set: EditedSet = { xml: reference, report: {} };
-	for (const remove of REMOVALS.get(stage) ?? []) {
-		const { xml, report } = remove(set.xml, options);
+	for (const step of STEPS.get(stage) ?? []) {
+		const { xml, report } = step(set.xml, options);
 		set = { xml, report: { ...set.report, ...report } };
 	}
 	return set;
@@ -93,6 +94,11 @@ function removeSoundcheck(xml: string, { mvpMode = false }: CompileOptions): Edi
 function removeTiming(xml: string): EditedSet {
 	const { xml: cleared, ...counts } = resetClipTimeSignatures(xml);
 	return { xml: cleared, report: { ...counts, insertedProjectTimeSignatureCount: 1 } };
+}
+
+/** By the project's choice; all other tracks keep the reference set's routing. */
+function routeOutputs(xml: string, { outputs = new Map() }: CompileOptions): EditedSet {
+	return { xml: routeTracks(xml, collectTopLevelTracks(xml), outputs), report: {} };
 }
 
 /** Nothing is left out: Live refuses tracks without their routings and sends. */

@@ -19,7 +19,7 @@ test("a project starts with eight outputs", () => {
 
 test("the present channel is always among those to choose from", () => {
 	const offered = routingChannelOptions(config, "11");
-	expect(offered).toHaveLength(12);
+	expect(offered).toHaveLength(11);
 	expect(routingChannelOptions(config, "13")).toEqual(["13", ...offered]);
 	expect(routingChannelOptions({ ...config, outputs: ["1/2"] }, "")).toEqual(["1/2"]);
 });

@@ -1,6 +1,8 @@
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { describeOutput } from "../../live-set/outputRouting.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE } from "../../templates/gigLoomAbletonTemplateProfile.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
+import { tracksWithOutput } from "../../templates/trackOutputs.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 
@@ -25,13 +27,11 @@ const ROUTINGS = new Map([
 	["cue", { label: "Cue", tone: "edge" }],
 	["ltc_main", { label: "LTC Timecode", tone: "edge" }],
 ]);
-const TECHNICAL_ROLES = ["click", "cue", "ltc_main"];
 
-export function routingRows({ busTracks, technicalTracks }: TemplateRoutingConfig): RoutingRow[] {
-	const offered = technicalTracks.filter(({ enabled, role }) => enabled && TECHNICAL_ROLES.includes(role));
+export function routingRows(config: TemplateRoutingConfig): RoutingRow[] {
 	return [
-		...busTracks.map((track) => routingRow("bus", track)),
-		...offered.map((track) => routingRow("tech", track)),
+		...config.busTracks.map((track) => routingRow("bus", track)),
+		...tracksWithOutput(config).map((track) => routingRow("tech", track)),
 	];
 }
 
@@ -39,7 +39,14 @@ function routingRow(
 	kind: RoutingRow["kind"],
 	{ id, role, name, output }: TemplateRoutingConfig["busTracks"][number],
 ): RoutingRow {
-	return { kind, id, role, output, ...(ROUTINGS.get(role) ?? { label: name, tone: "edge" }) };
+	const row = { kind, id, role, output: describeOutput(output) ? output : templateOutput(id, output) };
+	return { ...row, ...(ROUTINGS.get(role) ?? { label: name, tone: "edge" }) };
+}
+
+/** Older projects can say "Custom", which is no output: the set then keeps the template's. */
+function templateOutput(id: string, output: string): string {
+	const { busTracks, technicalTracks } = GIG_LOOM_TEMPLATE_PROFILE;
+	return [...busTracks, ...technicalTracks].find((track) => track.id === id)?.output ?? output;
 }
 
 /** "1/2" is a stereo pair of channels, "7" a mono channel; "Main" has no width of its own. */
@@ -57,7 +64,7 @@ export function outputOptionLabel(output: string): string {
 
 /** The channels to choose from, the present one always among them. */
 export function routingChannelOptions({ outputs }: TemplateRoutingConfig, current: string): string[] {
-	const offered = outputs?.length ? outputs : GIG_LOOM_TEMPLATE_PROFILE.outputs;
+	const offered = (outputs?.length ? outputs : GIG_LOOM_TEMPLATE_PROFILE.outputs).filter(describeOutput);
 	return !current || offered.includes(current) ? offered : [current, ...offered];
 }
 
