@@ -7,7 +7,7 @@ from argparse import ArgumentParser
 from concurrent.futures import ThreadPoolExecutor
 
 from engine.answer import answer
-from engine.audio import StereoWav, add_up, open_audio, read_stereo, resample
+from engine.audio import WavFile, add_up, open_audio, read_stereo, resample
 from engine.limiter import Limiter
 
 
@@ -22,7 +22,7 @@ def mix():
 
     stems = [open_audio(path) for path in options.stems]
     limiter = Limiter(options.rate, options.target_peak_dbfs)
-    with StereoWav(options.output, options.rate, options.bit_depth) as output:
+    with WavFile(options.output, options.rate, options.bit_depth) as output:
         for block in limiter.limit(sum_of(stems, options.rate)):
             output.write(block)
 

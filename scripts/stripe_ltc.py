@@ -8,7 +8,7 @@ from argparse import ArgumentParser
 import numpy as np
 
 from engine.answer import answer
-from engine.audio import StereoWav, add_up, open_audio, read_stereo, resample
+from engine.audio import WavFile, add_up, open_audio, read_stereo, resample
 
 
 def stripe():
@@ -27,7 +27,7 @@ def stripe():
         (block.mean(axis=1, keepdims=True) * program_side for block in read_stereo(program)),
         (block * ltc_side for block in resample(read_stereo(timecode), timecode.samplerate, rate)),
     ]
-    with StereoWav(options.output, rate, bits) as output:
+    with WavFile(options.output, rate, bits) as output:
         for block in add_up(signals):
             output.write(block)
     return {

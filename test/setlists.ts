@@ -12,6 +12,7 @@ export function placeSongs(songs: readonly Partial<SongToPlace>[], options: Part
 		orderIndex: index + 1,
 		gapBarsBefore: null,
 		countInBars: 1,
+		clickOn: true,
 		durationSeconds: 200,
 		bpm: 120,
 		bpmConfidence: 1,

@@ -31,6 +31,7 @@ export function stemRow(row: Partial<StemDeepRow> = {}, measured?: AudioEngineFi
 		volumeDb: 0,
 		volumeDbSource: null,
 		muted: false,
+		coveredByStems: false,
 		fileInfo: {
 			sampleRate: 48000,
 			channels: 2,

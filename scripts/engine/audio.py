@@ -76,15 +76,17 @@ def with_following(blocks):
         block = following
 
 
-class StereoWav:
+class WavFile:
     """A file in the making. It appears under its name only when it is whole."""
 
-    def __init__(self, path, rate, bits):
+    def __init__(self, path, rate, bits, channels=2):
         self.path, self.unfinished = path, f"{path}.{os.getpid()}.part"
         self.bits, self.steps = bits, 2 ** (bits - 1)
         self.dither = np.random.default_rng(0)
         self.frames, self.highest_step = 0, 0
-        self.audio = soundfile.SoundFile(self.unfinished, "w", rate, 2, WAV_ENCODINGS[bits], format="WAV")
+        self.audio = soundfile.SoundFile(
+            self.unfinished, "w", rate, channels, WAV_ENCODINGS[bits], format="WAV"
+        )
 
     def __enter__(self):
         return self

@@ -107,13 +107,17 @@ export const MESSAGE_TEXTS = {
 		de: "Quelldatei nicht lesbar: {file}",
 		en: "Source file cannot be read: {file}",
 	},
+	source_not_unpacked: {
+		de: "„{file}“ fehlt im Set, weil es sich nicht entpacken ließ. Als WAV neu exportieren.",
+		en: "“{file}” is missing from the set, because it could not be unpacked. Export it again as WAV.",
+	},
 	stem_ignored: {
 		de: "Ignore-Stem übersprungen: {file}",
 		en: "Ignored stem left out: {file}",
 	},
 	stem_format_unsupported: {
-		de: "„{file}“ fehlt im Set, weil nur WAV und AIFF hineinkommen. Als WAV neu exportieren.",
-		en: "“{file}” is missing from the set, which takes only WAV and AIFF. Export it again as WAV.",
+		de: "„{file}“ fehlt im Set, weil sich das Format nicht lesen lässt. Als WAV neu exportieren.",
+		en: "“{file}” is missing from the set, because its format cannot be read. Export it again as WAV.",
 	},
 	stem_role_unknown: {
 		de: "„{file}“ fehlt im Set, weil die Rolle nicht erkannt wurde. Im Song eine Rolle wählen.",
@@ -151,6 +155,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der Full Mix „{file}“ klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.",
 		en: "The full mix “{file}” sounds on top of the single stems. Mute the full mix.",
 	},
+	full_mix_silent: {
+		de: "Der Full Mix „{file}“ ist stumm, weil der Song einzelne Instrumente hat.",
+		en: "The full mix “{file}” is muted, because the song has single instruments.",
+	},
 
 	// What else to know before the show.
 	tempo_unknown: {
@@ -180,6 +188,14 @@ export const MESSAGE_TEXTS = {
 	timecode_day_full: {
 		de: "Der Timecode fehlt im Set, weil die Setlist mehr Songs hat, als an einem Tag Platz haben. Die Setlist teilen.",
 		en: "The set has no timecode, because the setlist has more songs than fit into one day. Split the setlist.",
+	},
+	timecode_without_room: {
+		de: "Der Song hat keinen Timecode, weil der nächste Song schon mit ihm beginnt. Den Abstand der Songs vergrößern.",
+		en: "The song has no timecode, because the next one begins as soon as this one. Leave more room between the songs.",
+	},
+	timecode_slot_full: {
+		de: "Der Timecode endet nach {minutes} Minuten, weil dann der des nächsten Songs beginnt. Die Setlist teilen.",
+		en: "The timecode ends after {minutes} minutes, where that of the next song begins. Split the setlist.",
 	},
 	timecode_failed: {
 		de: "Der Timecode fehlt im Set, weil er nicht geschrieben werden konnte: {error}",

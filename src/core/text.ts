@@ -8,8 +8,21 @@ export const AUDIO_FILE_EXTENSIONS_WITH_DOT: ReadonlySet<string> = new Set(
 	AUDIO_FILE_EXTENSIONS.map((extension) => `.${extension}`),
 );
 
-/** The formats that the set plays; all others have to be exported anew as one of them. */
+/** The formats that the set plays. */
 export const SET_AUDIO_EXTENSIONS: readonly string[] = ["wav", "aif", "aiff"];
+
+/** Those that the audio engine unpacks for the set; all others have to be exported anew. */
+const PACKED_AUDIO_EXTENSIONS: readonly string[] = "mp3 mp2 flac ogg oga opus caf au snd aifc wave".split(
+	" ",
+);
+
+export function isPackedAudio(extension: string): boolean {
+	return PACKED_AUDIO_EXTENSIONS.includes(extension);
+}
+
+export function isPlayable(extension: string): boolean {
+	return isPackedAudio(extension) || SET_AUDIO_EXTENSIONS.includes(extension);
+}
 
 /** Letters that Unicode does not take apart, though people type them both ways. */
 const PLAIN_LETTERS = new Map([

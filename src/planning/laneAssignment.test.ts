@@ -17,6 +17,7 @@ function stem(fileName: string, role: string, more: Partial<StemToPlace> = {}): 
 		roleWarnings: [],
 		durationSeconds: 200,
 		muted: false,
+		coveredByStems: false,
 		...more,
 	};
 }
@@ -56,7 +57,7 @@ test("the stems of a song share the lanes of their group, effects and muted ones
 
 test("whatever does not reach the set is named", () => {
 	const stems = ["1", "2", "3", "4", "5", "6"].map((name) => stem(name, "drums"));
-	const skipped = { stemId: "x", songId: "song1", songName: song, fileName: "Solo.mp3" };
+	const skipped = { stemId: "x", songId: "song1", songName: song, fileName: "Solo.m4a" };
 	const plan = buildGoldLaneAssignmentPlan(
 		{
 			stems: [...stems, stem("Noise", "misc"), stem("A", "cue"), stem("B", "loop_guide")],
@@ -68,7 +69,7 @@ test("whatever does not reach the set is named", () => {
 	expect(plan.overflowAssignments.map(({ stemId }) => stemId)).toEqual(["6", "B"]);
 	expect(plan.reviewRequiredAssignments.map(({ stemId }) => stemId)).toEqual(["Noise"]);
 	expect(plan.warnings).toEqual([
-		tell("stem_format_unsupported", { song, file: "Solo.mp3" }),
+		tell("stem_format_unsupported", { song, file: "Solo.m4a" }),
 		tell("stem_without_lane", { song, file: "6", group: "DRUMS" }),
 		tell("stem_role_unknown", { song, file: "Noise" }),
 		tell("stem_without_lane", { song, file: "B", group: "12 CUE" }),
@@ -91,7 +92,6 @@ test("an overlapping song takes free lanes first, then the lowest ones of the so
 test.each([
 	["unwarped audio plays on at its own pace", "bass", false, 384 + 8],
 	["warped audio follows", "bass", true, 400],
-	["timecode plays on in any case", "ltc", true, 384 + 8],
 ])("under the tempo of an overlapping song, %s", (_, role, warpEnabled, durationBeats) => {
 	const slower = placeSongs([{}, { gapBarsBefore: -4, bpm: 60 }]);
 	const [clip] = assign([stem("a", role)], slower, warpEnabled).laneAssignments;
@@ -99,11 +99,23 @@ test.each([
 });
 
 test.each([
-	["unmuted beside a stem", [stem("mix", "master"), stem("Keys", "instrumental")], 1],
-	["muted", [stem("mix", "master", { muted: true }), stem("Keys", "instrumental")], 0],
-	["beside a click", [stem("mix", "master"), stem("Click", "click")], 0],
-	["beside a muted stem", [stem("mix", "master"), stem("Keys", "drums", { muted: true })], 0],
-])("a full mix %s", (_, stems, warningCount) => {
-	const { warnings } = assign(stems);
-	expect(warnings).toEqual(Array(warningCount).fill(tell("full_mix_sounds_too", { song, file: "mix" })));
+	["timecode", "ltc", {}, 392 - 8, 192],
+	["a click", "click", {}, 396 - 8, 194],
+	["a click before a song without one", "click", { clickOn: false }, 400, 200],
+])("under an overlapping song, %s gives way to the next", (_, role, next, durationBeats, durationSeconds) => {
+	// The next song's marker is at beat 392 and its audio begins at 396.
+	const timeline = placeSongs([{}, { gapBarsBefore: -4, ...next }]);
+	const { laneAssignments, warnings } = assign([stem("a", role)], timeline);
+	expect(laneAssignments).toMatchObject([{ durationBeats, durationSeconds }]);
+	expect(warnings).toEqual([]);
+});
+
+test.each([
+	["unmuted beside an instrument", {}, stem("Keys", "instrumental"), ["full_mix_sounds_too"]],
+	["muted", { muted: true }, stem("Keys", "instrumental"), []],
+	["covered", { muted: true, coveredByStems: true }, stem("Keys", "instrumental"), ["full_mix_silent"]],
+	["beside a voice", {}, stem("Vox", "lead_vocal"), []],
+	["beside a muted stem", {}, stem("Keys", "drums", { muted: true }), []],
+])("the notes on a full mix that is %s", (_, mix, other, codes) => {
+	expect(assign([stem("mix", "master", mix), other]).warnings.map(({ code }) => code)).toEqual(codes);
 });

@@ -1,10 +1,17 @@
-import { lanePriorityTier } from "../analysis/stems/lanePriority.ts";
-import { isWarped, type LaneGroup, ROLE_LANES } from "../analysis/stems/roleLanes.ts";
+import { laneRank } from "../analysis/stems/lanePriority.ts";
+import {
+	CLICK_GROUP,
+	isWarped,
+	type LaneGroup,
+	ROLE_LANES,
+	TIMECODE_GROUP,
+} from "../analysis/stems/roleLanes.ts";
 import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
 import { groupBy } from "../import/groupBy.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
+import { shareTimecode } from "./songHandover.ts";
 import { beatAfter, secondsBetween } from "./tempoMap.ts";
 
 /** Which stem plays on which audio track of the set, when and for how long. */
@@ -45,7 +52,14 @@ export interface UnassignedStem {
 
 export type StemToPlace = Pick<
 	StemDeepRow,
-	"stemId" | "songId" | "fileName" | "roleConfidence" | "roleWarnings" | "durationSeconds" | "muted"
+	| "stemId"
+	| "songId"
+	| "fileName"
+	| "roleConfidence"
+	| "roleWarnings"
+	| "durationSeconds"
+	| "muted"
+	| "coveredByStems"
 > & { readonly role: string };
 
 /** A stem on its lane. */
@@ -58,7 +72,9 @@ interface Clip {
 	tempos: readonly TimelineSong[];
 	/** Where the audio ends. */
 	endBeat: number;
-	/** The song that takes over the lane before that. */
+	/** Where it has to stop before that. */
+	cutBeat?: number;
+	/** The song that takes over the lane there. */
 	nextSong?: TimelineSong;
 }
 
@@ -82,9 +98,10 @@ export function buildGoldLaneAssignmentPlan(
 		reviewRequiredAssignments: unassigned.filter(({ reason }) => reason === "unknown_role_requires_review"),
 		warnings: [
 			...stemDeepAnalysis.skippedStems.map(warnOfSkippedFile),
-			...leftOut.map(warnOfMissingStem),
+			...leftOut.filter(({ stem }) => !stem.coveredByStems).map(warnOfMissingStem),
 			...clips.flatMap(warnOfCut),
 			...clips.filter((clip) => soundsTwice(clip, clips)).map(warnOfFullMix),
+			...[...clips, ...leftOut].filter(({ stem }) => stem.coveredByStems).map(tellOfSilentMix),
 		],
 	};
 }
@@ -98,12 +115,13 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 	const clips: Clip[] = [];
 	const leftOut: LeftOutStem[] = [];
 	const lastClips = new Map<string, Clip>();
+	const handovers = findHandovers(songs, stemsOfSongs);
 	for (const song of songs) {
 		const groups = groupBy(stemsOfSongs.get(song.songId) ?? [], ({ role }) => ROLE_LANES.get(role));
 		for (const [group, groupStems] of groups) {
-			const isFree = (lane: string) => (lastClips.get(lane)?.endBeat ?? 0) <= song.contentStartBeat;
+			const isFree = (lane: string) => lastBeatOf(lastClips.get(lane)) <= song.contentStartBeat;
 			const lanes = chooseLanes(group?.lanes ?? [], groupStems.length, isFree);
-			const ranked = groupStems.toSorted((a, b) => lanePriorityTier(a) - lanePriorityTier(b));
+			const ranked = groupStems.toSorted((a, b) => laneRank(a) - laneRank(b));
 			for (const [index, stem] of ranked.entries()) {
 				const lane = lanes[index];
 				if (!group || !lane) {
@@ -112,15 +130,51 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 				}
 				// Unwarped audio keeps its pace when the next song changes the tempo under it.
 				const tempos = isWarped(group.name, warpEnabled) ? [song] : songs;
-				const clip = { stem, song, group, lane, tempos, endBeat: audioEnd(stem, song, tempos) };
+				const endBeat = audioEnd(stem, song, tempos);
+				const handover = handovers.get(song)?.get(group.name) ?? endBeat;
+				const clip: Clip = { stem, song, group, lane, tempos, endBeat };
+				if (handover < endBeat) clip.cutBeat = handover;
 				const previous = lastClips.get(lane);
-				if (previous && !isFree(lane)) previous.nextSong = song;
+				if (previous && !isFree(lane)) {
+					Object.assign(previous, { cutBeat: song.contentStartBeat, nextSong: song });
+				}
 				lastClips.set(lane, clip);
 				clips.push(clip);
 			}
 		}
 	}
 	return { clips, leftOut };
+}
+
+function lastBeatOf(clip: Clip | undefined): number {
+	return clip?.cutBeat ?? clip?.endBeat ?? 0;
+}
+
+/** By song and group, where the click and the timecode that a song brings give way to the next song's. */
+function findHandovers(
+	songs: readonly TimelineSong[],
+	stemsOfSongs: ReadonlyMap<string, readonly StemToPlace[]>,
+): Map<TimelineSong, Map<string, number | undefined>> {
+	const stemsOf = (song: TimelineSong, group: string) =>
+		(stemsOfSongs.get(song.songId) ?? []).filter(({ role }) => ROLE_LANES.get(role)?.name === group);
+	const timecode = shareTimecode(
+		songs,
+		songs.map((song) => {
+			const ends = stemsOf(song, TIMECODE_GROUP).map((stem) => audioEnd(stem, song, songs));
+			return ends.length > 0 ? Math.max(...ends) : null;
+		}),
+	);
+	return new Map(
+		songs.map((song, index) => {
+			const next = songs[index + 1];
+			const hasClick = next?.clickOn || (next && stemsOf(next, CLICK_GROUP).some(({ muted }) => !muted));
+			const handovers = new Map([
+				[TIMECODE_GROUP, timecode[index]?.endBeat],
+				[CLICK_GROUP, hasClick ? next.contentStartBeat : undefined],
+			]);
+			return [song, handovers];
+		}),
+	);
 }
 
 /** As many lanes as there are stems, in the order of their group: free ones rather than held ones. */
@@ -138,9 +192,10 @@ function audioEnd(stem: StemToPlace, song: TimelineSong, tempos: readonly Timeli
 	return roundTo(3, end);
 }
 
-function describeClip({ stem, song, group, lane, tempos, endBeat, nextSong }: Clip): LaneAssignment {
+function describeClip(clip: Clip): LaneAssignment {
+	const { stem, song, group, lane, tempos, cutBeat } = clip;
 	const { contentStartBeat, bpm } = song;
-	const lastBeat = nextSong?.contentStartBeat ?? endBeat;
+	const lastBeat = lastBeatOf(clip);
 	const fileSeconds = stem.durationSeconds;
 	return {
 		stemId: stem.stemId,
@@ -152,7 +207,7 @@ function describeClip({ stem, song, group, lane, tempos, endBeat, nextSong }: Cl
 		startBeat: contentStartBeat,
 		durationBeats: roundTo(3, lastBeat - contentStartBeat),
 		durationSeconds:
-			fileSeconds && nextSong ? secondsBetween(tempos, contentStartBeat, lastBeat) : fileSeconds,
+			fileSeconds && cutBeat ? secondsBetween(tempos, contentStartBeat, lastBeat) : fileSeconds,
 		durationBeatsSource: fileSeconds
 			? `recomputed_from_sample_sec×bpm:${fileSeconds.toFixed(2)}s×${bpm}bpm`
 			: "song_timing_fallback",
@@ -174,7 +229,8 @@ function soundsTwice(clip: Clip, clips: readonly Clip[]): boolean {
 		isFullMix &&
 		!clip.stem.muted &&
 		clips.some(
-			({ song, group, stem }) => song === clip.song && stem !== clip.stem && group.isMusic && !stem.muted,
+			({ song, group, stem }) =>
+				song === clip.song && stem !== clip.stem && group.hasInstruments && !stem.muted,
 		)
 	);
 }
@@ -184,7 +240,11 @@ function warnOfSkippedFile({ songName: song, fileName: file }: SkippedStem): Mes
 }
 
 function warnOfMissingStem({ stem, song, group }: LeftOutStem): Message {
-	const about = { song: song.title, file: stem.fileName };
+	return explainMissingStem({ song: song.title, file: stem.fileName }, group);
+}
+
+/** Without a group, its role has no lanes. */
+export function explainMissingStem(about: { song: string; file: string }, group?: LaneGroup): Message {
 	return group
 		? tell("stem_without_lane", { ...about, group: group.name })
 		: tell("stem_role_unknown", about);
@@ -198,4 +258,8 @@ function warnOfCut({ stem, song, group, nextSong }: Clip): Message[] {
 
 function warnOfFullMix({ stem, song }: Clip): Message {
 	return tell("full_mix_sounds_too", { song: song.title, file: stem.fileName });
+}
+
+function tellOfSilentMix({ stem, song }: Clip | LeftOutStem): Message {
+	return tell("full_mix_silent", { song: song.title, file: stem.fileName });
 }

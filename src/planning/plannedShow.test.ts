@@ -89,11 +89,14 @@ test("no track plays two stems at once", () => {
 	}
 });
 
-test("every stem plays to its end or is named with its song", () => {
+test("every stem plays to its end, gives way to the next song's click or timecode, or is named with its song", () => {
 	for (const { stems, lanes, timeline } of shows) {
 		const titles = new Map(timeline.songs.map(({ songId, title }) => [songId, title]));
 		const played = new Map(lanes.laneAssignments.map((clip) => [clip.stemId, clip.durationSeconds]));
-		const incomplete = stems.filter(({ stemId, durationSeconds }) => played.get(stemId) !== durationSeconds);
+		const incomplete = stems.filter(({ stemId, durationSeconds, role }) => {
+			const givesWay = played.has(stemId) && (role === "click" || role === "ltc");
+			return played.get(stemId) !== durationSeconds && !givesWay;
+		});
 		const unnamed = incomplete.filter(({ songId, fileName }) => {
 			const song = titles.get(songId);
 			return !lanes.warnings.some(({ values }) => values.song === song && values.file === fileName);

@@ -32,6 +32,8 @@ export interface TimelineSong {
 	contentStartBeat: number;
 	countInBeats: number;
 	countInBars: number;
+	/** Whether the set makes its click, unless the song brings one. */
+	clickOn: boolean;
 	/** The end of the audio. */
 	endBeat: number;
 	/** The bar line that ends the song. */
@@ -58,6 +60,7 @@ export type SongToPlace = Pick<
 	| "orderIndex"
 	| "gapBarsBefore"
 	| "countInBars"
+	| "clickOn"
 	| "durationSeconds"
 	| "bpm"
 	| "bpmConfidence"
@@ -130,6 +133,7 @@ function placeSong(
 		contentStartBeat,
 		countInBeats,
 		countInBars: row.countInBars,
+		clickOn: row.clickOn,
 		endBeat,
 		stopBeat: alignToBarFromOrigin(endBeat, startBeat, liveBarBeats),
 		durationBeats,

@@ -13,6 +13,7 @@ const SHARED_MODULES = [
 export const REQUIRED_ENGINE_SCRIPTS: readonly EngineFile[] = [
 	{ name: "analyze_audio.py", feature: "Audio-Analyse (BPM/Key/Sections)" },
 	{ name: "mix_stems.py", feature: "Lightshow-/CuePoints-Stem-Mixer" },
+	{ name: "unpack_stem.py", feature: "MP3-, FLAC- und OGG-Stems" },
 	{ name: "stripe_ltc.py", feature: "CuePoints-LTC-Striping" },
 	...SHARED_MODULES.map((name) => ({ name: `engine/${name}.py`, feature: "Audio-Engine (alle Programme)" })),
 ];

@@ -1,6 +1,5 @@
 import { groupBy } from "../../import/groupBy.ts";
 import type { SongDeepAnalysis } from "../songs/songDeepAnalyzer.ts";
-import { lanePriorityTier } from "../stems/lanePriority.ts";
 import type { StemDeepAnalysis } from "../stems/stemDeepAnalyzer.ts";
 import { proposeStemLevels, type StemLevel } from "./stemLevels.ts";
 import type { StemMixProfile } from "./stemMixProfiles.ts";
@@ -31,7 +30,6 @@ export function applyAutoMixToStemAnalysis(
 		}
 		const measured = stems.map((stem) => ({
 			role: stem.role,
-			laneTier: lanePriorityTier(stem),
 			loudnessLufs: stem.loudness.integratedLufs,
 			peakDbfs: stem.loudness.peakDb,
 		}));

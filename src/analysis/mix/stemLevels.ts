@@ -1,13 +1,13 @@
 import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
-import type { LaneTier } from "../stems/lanePriority.ts";
+import { groupBy } from "../../import/groupBy.ts";
+import { aggregateSongLoudness } from "../songs/audioResultAggregator.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
 import { POP_ROCK_PROFILE, type StemMixProfile } from "./stemMixProfiles.ts";
 
 /** What the mix must know of a stem. */
 export interface MeasuredStem {
 	role: StemRole;
-	laneTier: LaneTier;
 	/** Null without a measurement, like the peak. */
 	loudnessLufs: number | null;
 	peakDbfs: number | null;
@@ -20,30 +20,37 @@ export interface StemLevel {
 	warning: "no_stem_lufs" | "peak_limited" | "clamped_boost" | "clamped_cut" | null;
 }
 
-/** The start levels of a song's stems, in their order. All of them are needed: those of one role share its room. */
+/**
+ * The start levels of a song's stems, in their order. Those of one role get one gain: the balance between kick
+ * and hi-hat is the engineer's.
+ */
 export function proposeStemLevels(
 	songLufs: number,
 	stems: readonly MeasuredStem[],
 	profile: StemMixProfile = POP_ROCK_PROFILE,
 ): StemLevel[] {
-	return stems.map((stem) => {
-		const sameRole = stems.filter(({ role }) => role === stem.role).length;
-		return proposeLevel(songLufs, stem, sameRole, profile);
-	});
+	const stemsOfRoles = groupBy(stems, ({ role }) => role);
+	const levels = new Map(
+		Array.from(stemsOfRoles, ([role, sameRole]) => [role, proposeLevel(songLufs, role, sameRole, profile)]),
+	);
+	return stems.map(({ role }) => ({ ...(levels.get(role) ?? UNITY) }));
 }
+
+const UNITY: StemLevel = { volumeDb: 0, warning: null };
 
 function proposeLevel(
 	songLufs: number,
-	{ role, laneTier, loudnessLufs, peakDbfs }: MeasuredStem,
-	sameRole: number,
-	{ excludedRoles, roleTargetsDb, laneModifierDb, caps }: StemMixProfile,
+	role: StemRole,
+	stems: readonly MeasuredStem[],
+	{ excludedRoles, roleTargetsDb, caps }: StemMixProfile,
 ): StemLevel {
-	if (excludedRoles.includes(role)) return { volumeDb: 0, warning: null };
-	if (loudnessLufs === null) return { volumeDb: 0, warning: "no_stem_lufs" };
-	const groupCorrection = Math.max(caps.groupCorrectionFloorDb, roundTo(1, -10 * Math.log10(sameRole)));
-	const target = songLufs + (roleTargetsDb[role] ?? 0) + laneModifierDb[laneTier] + groupCorrection;
-	const wanted = target - loudnessLufs;
-	const headroom = peakDbfs === null ? Number.POSITIVE_INFINITY : caps.peakCeilingDb - peakDbfs;
+	if (excludedRoles.includes(role)) return UNITY;
+	const { integratedLufs } = aggregateSongLoudness(
+		stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })),
+	);
+	if (integratedLufs === null) return { volumeDb: 0, warning: "no_stem_lufs" };
+	const wanted = songLufs + (roleTargetsDb[role] ?? 0) - integratedLufs;
+	const headroom = Math.min(...stems.map(({ peakDbfs }) => caps.peakCeilingDb - (peakDbfs ?? -Infinity)));
 	const gain = Math.min(wanted, headroom);
 	const volumeDb = roundTo(1, clamp(gain, caps.maxCutDb, caps.maxBoostDb));
 	if (gain >= caps.maxBoostDb + 0.001) return { volumeDb, warning: "clamped_boost" };

@@ -1,20 +1,16 @@
-import type { LaneTier } from "../stems/lanePriority.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
 
 /** How loud the stems of a style stand in the mix. All values are in dB. */
 export interface StemMixProfile {
 	readonly id: string;
 	readonly label: string;
-	/** A stem's loudness beside that of the whole song. */
+	/** The loudness of a role's stems together, beside that of the whole song. */
 	readonly roleTargetsDb: Readonly<Partial<Record<StemRole, number>>>;
 	/** They keep unity: click, cues and timecode are no part of the mix. */
 	readonly excludedRoles: readonly StemRole[];
-	readonly laneModifierDb: Readonly<Record<LaneTier, number>>;
 	readonly caps: {
 		readonly maxBoostDb: number;
 		readonly maxCutDb: number;
-		/** Several stems of one role are lowered together, at most by this. */
-		readonly groupCorrectionFloorDb: number;
 		/** The highest peak that a stem may reach after its gain, in dBFS. */
 		readonly peakCeilingDb: number;
 	};
@@ -32,8 +28,7 @@ export const POP_ROCK_PROFILE: StemMixProfile = {
 		master: 0,
 	},
 	excludedRoles: ["click", "cue", "ltc"],
-	laneModifierDb: { 0: 0, 1: -3, 2: 0 },
-	caps: { maxBoostDb: 6, maxCutDb: -24, groupCorrectionFloorDb: -10, peakCeilingDb: -1 },
+	caps: { maxBoostDb: 6, maxCutDb: -24, peakCeilingDb: -1 },
 };
 
 export const STEM_MIX_PROFILES: ReadonlyMap<string, StemMixProfile> = new Map([

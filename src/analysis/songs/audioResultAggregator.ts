@@ -2,6 +2,7 @@ import { numberOr, roundTo } from "../../core/numbers.ts";
 import type { EngineSection } from "../engine/engineRecords.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import { aggregateKey } from "./keyVote.ts";
+import { lengthOfSong } from "./songLength.ts";
 import {
 	type FusedTempo,
 	fuseTempo,
@@ -56,7 +57,8 @@ export function aggregateSong(
 		keyMode: key.keyMode,
 		keyConfidence: key.confidence,
 		keyVotes: key.votes,
-		durationSeconds: pickSongDuration(results),
+		durationSeconds:
+			lengthOfSong(results.map((result) => ({ ...result, role: tempoRoleOf(result) }))) || null,
 		sections: pickSongSections(music),
 		integratedLufs: loudness.integratedLufs,
 		loudnessStemCount: loudness.stemCount,
@@ -181,12 +183,6 @@ export function snapBpmToHalfStep(rawBpm: unknown): number | null {
 function inCountingOctave(bpm: number): number {
 	if (bpm >= 40 && bpm < 70) return bpm * 2;
 	return bpm > 180 && bpm <= 260 ? bpm / 2 : bpm;
-}
-
-/** The song is as long as its longest stem. */
-export function pickSongDuration(results: readonly StemResult[]): number | null {
-	const longest = Math.max(0, ...results.filter(isAnalysed).map(durationOf));
-	return longest > 0 ? longest : null;
 }
 
 /** The list of the stem in which most sections were heard, of several the longest one's. */

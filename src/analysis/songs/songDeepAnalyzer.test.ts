@@ -126,7 +126,7 @@ test("sections lie on the song's bars, those of the user on its beats", () => {
 	expect(analyze(song, stems)?.sections).toMatchObject([{ name: "Part", confidence: 0.6 }]);
 });
 
-test("a song takes its length, levels and silence from all its stems", () => {
+test("a song takes its length from its music, and levels from all its stems", () => {
 	const level = (peakDb: number | null, integratedLufs: number | null) => ({
 		loudness: { peakDb, rmsDb: peakDb, truePeakDb: null, integratedLufs, source: "" },
 	});
@@ -139,8 +139,8 @@ test("a song takes its length, levels and silence from all its stems", () => {
 	const click = { enabled: true, noteValue: "1/4", sound: "Sidestick", countIn: "2" };
 	const row = analyze({ bpm: 60, click, placementGapBars: -4, sectionLoops: { "4.0": 2 } }, stems);
 	expect(row).toMatchObject({
-		durationSeconds: 210,
-		durationBeats: 210,
+		durationSeconds: 200,
+		durationBeats: 200,
 		countInBars: 2,
 		gapBarsBefore: -4,
 		sectionLoops: { "4.0": 2 },

@@ -10,6 +10,7 @@ import type { StemRole } from "../stems/stemRoles.ts";
 import { isReferenceRole, orderStemsByTempoRelevance } from "../stems/stemTempoOrder.ts";
 import { aggregateSong, aggregateSongLoudness, type SongAnalysisVerdict } from "./audioResultAggregator.ts";
 import { getKey, type KeyDecision } from "./songKey.ts";
+import { lengthOfSong } from "./songLength.ts";
 import { getMeter, type MeterDecision } from "./songMeter.ts";
 import { getSongSections, type SectionsDecision } from "./songSections.ts";
 import { getBpm, type TempoDecision } from "./songTempo.ts";
@@ -31,6 +32,7 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	/** Null takes the project's gap. */
 	gapBarsBefore: number | null;
 	countInBars: number;
+	clickOn: boolean;
 	ableSet: AbleSetOptions;
 	sectionLoops: SectionFlagMap<number>;
 	sectionPause: SectionFlagMap<boolean>;
@@ -87,7 +89,7 @@ export function analyzeSongDeep(project: ProjectModel, stemDeepAnalysis: StemDee
 }
 
 function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDeepRow[]): SongDeepRow {
-	const durationSeconds = Math.max(song.durationSeconds, ...rows.map((row) => row.durationSeconds ?? 0));
+	const durationSeconds = Math.max(song.durationSeconds, lengthOfSong(rows));
 	const hasLength = durationSeconds > 0;
 	const heard = weighResults(song, rows);
 	const tempo = getBpm(song, rows, heard);
@@ -105,6 +107,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		artist: song.artist || null,
 		orderIndex,
 		gapBarsBefore: song.placementGapBars ?? null,
+		clickOn: song.click?.enabled !== false,
 		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
 		ableSet: { ...song.ableSet },
 		sectionLoops: { ...song.sectionLoops },
@@ -169,7 +172,7 @@ function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | n
 }
 
 function loudnessOf(rows: readonly StemDeepRow[]): SongDeepRow["loudness"] {
-	const music = rows.filter(({ role }) => !isReferenceRole(role));
+	const music = rows.filter(({ role, coveredByStems }) => !isReferenceRole(role) && !coveredByStems);
 	return {
 		peakDb: highest(rows.map(({ loudness }) => loudness.peakDb)),
 		truePeakDb: null,

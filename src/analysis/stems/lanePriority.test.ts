@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import { lanePriorityTier } from "./lanePriority.ts";
+import { laneRank } from "./lanePriority.ts";
 
-test.each([
-	["Vox_FX.wav", false, 1],
-	["fx2.wav", false, 1],
-	["SF/X.wav", false, 1],
-	["effects.wav", false, 0],
-	["fxbus.wav", false, 0],
-	["Main FX.wav", true, 2],
-])("%s, muted %s, lies on tier %i", (fileName, muted, tier) => {
-	expect(lanePriorityTier({ fileName, muted, role: "background_vocals" })).toBe(tier);
+test("kick and snare go first, effects and muted stems last", () => {
+	const files = "Claps,Kickstart - Hat,Snare Top,FX Loop,04_KickIn,Drums_120bpm,fxbus,SD,BD,Drums - Ride";
+	const stems = files.split(",").map((name) => ({ fileName: `${name}.wav`, muted: false, role: "drums" }));
+	const muted = { fileName: "Kick Sample.wav", muted: true, role: "drums" };
+	const ranked = [muted, ...stems].sort((a, b) => laneRank(a) - laneRank(b));
+	expect(ranked.map(({ fileName }) => fileName.replace(".wav", "")).join()).toBe(
+		"04_KickIn,Drums_120bpm,BD,Snare Top,SD,Claps,Kickstart - Hat,fxbus,Drums - Ride,FX Loop,Kick Sample",
+	);
+	expect(laneRank({ fileName: "Kick.wav", muted: false, role: "bass" })).toBe(laneRank(stems[0] ?? muted));
 });

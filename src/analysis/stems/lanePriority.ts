@@ -1,7 +1,27 @@
-/** Where a stem lies in its group: 0 on the upper lanes, 1 (effects) below them, 2 (muted) at the bottom. */
-export type LaneTier = 0 | 1 | 2;
+import { normalizeRoleText } from "../../import/roles/stemTaxonomy.ts";
 
-export function lanePriorityTier(stem: { muted: boolean; fileName: string; role: string }): LaneTier {
-	if (stem.muted) return 2;
-	return /(?<![a-z])fx(?![a-z])|f\/x/i.test(`${stem.fileName} ${stem.role}`) ? 1 : 0;
+/** What a band misses first of its drums: the kick, or the whole kit in one file, and the snare. */
+const MAIN_DRUMS = [
+	/(?<![a-z])(?:kicks?|kick(?:in|out|sub|drum)|kik|bd|bass ?drum)(?![a-z])|(?:drums?|kit|schlagzeug)(?: \d+ ?(?:bpm)?)?$/,
+	/(?<![a-z])(?:snares?|snare(?:top|bottom)|snr|sd)(?![a-z])/,
+];
+const OTHERS = MAIN_DRUMS.length;
+const EFFECTS = OTHERS + 1;
+const MUTED = EFFECTS + 1;
+
+/** In which order the stems of a group get its lanes, from 0 on: where there are too few, the last ones get none. */
+export function laneRank({
+	muted,
+	fileName,
+	role,
+}: {
+	muted: boolean;
+	fileName: string;
+	role: string;
+}): number {
+	if (muted) return MUTED;
+	if (/(?<![a-z])fx(?![a-z])|f\/x/i.test(`${fileName} ${role}`)) return EFFECTS;
+	const name = normalizeRoleText(fileName);
+	const mainDrum = role === "drums" ? MAIN_DRUMS.findIndex((names) => names.test(name)) : -1;
+	return mainDrum === -1 ? OTHERS : mainDrum;
 }

@@ -4,19 +4,21 @@ import { type ShowTrack, stemGroups } from "../../live-set/showTracks.ts";
 export interface LaneGroup {
 	name: string;
 	lanes: readonly string[];
-	isMusic: boolean;
+	/** What a full mix holds too. */
+	hasInstruments: boolean;
 }
 
+export const CLICK_GROUP = stemGroups.click.name;
 export const TIMECODE_GROUP = stemGroups.timecode.name;
 
-const drums = laneGroup(stemGroups.drums);
-const instrumental = laneGroup(stemGroups.instrumental);
+const drums = laneGroup(stemGroups.drums, true);
+const instrumental = laneGroup(stemGroups.instrumental, true);
 const backgroundVocals = laneGroup(stemGroups.backgroundVocals);
-const bass = laneGroup(stemGroups.bass);
+const bass = laneGroup(stemGroups.bass, true);
 const leadVocal = laneGroup(stemGroups.leadVocal);
-const click = laneGroup(stemGroups.click, false);
-const cue = laneGroup(stemGroups.cue, false);
-const timecode = laneGroup(stemGroups.timecode, false);
+const click = laneGroup(stemGroups.click);
+const cue = laneGroup(stemGroups.cue);
+const timecode = laneGroup(stemGroups.timecode);
 
 export const ROLE_LANES: ReadonlyMap<string, LaneGroup> = new Map([
 	["drums", drums],
@@ -44,7 +46,7 @@ export function isWarped(groupTarget: string, warpEnabled: boolean): boolean {
 	return warpEnabled && groupTarget !== TIMECODE_GROUP;
 }
 
-function laneGroup({ name, members }: ShowTrack, isMusic = true): LaneGroup {
+function laneGroup({ name, members }: ShowTrack, hasInstruments = false): LaneGroup {
 	const lanes = members.filter(({ kind }) => kind === "audio").map((lane) => lane.name);
-	return { name, lanes, isMusic };
+	return { name, lanes, hasInstruments };
 }

@@ -2,10 +2,11 @@ import { nowIso } from "../../core/ids.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
-import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
+import { extOf, isPlayable, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadataBatchSync } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { type StemAudioAnalysis, withResult } from "./engineResults.ts";
+import { findCoveredMixes } from "./fullMix.ts";
 import { ROLE_LANES } from "./roleLanes.ts";
 import { classifyRole, type RoleDecision, type StemRole } from "./stemRoles.ts";
 
@@ -14,7 +15,7 @@ export interface StemDeepAnalysis {
 	generatedAt: string;
 	stemCount: number;
 	stems: StemDeepRow[];
-	/** Files that the set cannot play: only WAV and AIFF become rows. */
+	/** Files that the set cannot play. */
 	skippedStems: SkippedStem[];
 	/** Once the engine's results are in the rows. */
 	audioAnalysisVersion?: number;
@@ -53,6 +54,8 @@ export interface StemDeepRow {
 	volumeDb: number;
 	volumeDbSource: "auto" | "manual" | null;
 	muted: boolean;
+	/** A full mix that is muted because its song has the instruments in it. */
+	coveredByStems: boolean;
 	fileInfo: {
 		sampleRate: number | null;
 		channels: number | null;
@@ -96,14 +99,14 @@ export interface StemDeepRow {
 	audioAnalysis?: StemAudioAnalysis;
 }
 
-interface SongStem {
-	song: SongModel;
+interface SongStem extends RoleDecision {
 	stem: StemAssignment;
-	isOnlyStem: boolean;
+	muted: boolean | null;
+	file: AudioMetadata;
 }
 
 /**
- * Describes every WAV and AIFF stem of the project. Who has read the files already tells what was in them, by
+ * Describes every stem of the project that is a WAV or AIFF file by now. Who has read the files already tells what was in them, by
  * stem id; a stem that is missing there is no part of the show.
  */
 export function analyzeStemsDeep(
@@ -113,13 +116,15 @@ export function analyzeStemsDeep(
 	const stems: StemDeepRow[] = [];
 	const skippedStems: SkippedStem[] = [];
 	for (const song of project.setlist.songs) {
-		const isOnlyStem = song.stemAssignments.filter(isPlayable).length === 1;
-		for (const stem of song.stemAssignments) {
-			const file = audioOfStems.get(stem.id);
-			if (!file) continue;
-			if (isPlayable(stem)) stems.push(withMeasurement(describeStem({ song, stem, isOnlyStem }, file), stem));
-			else {
-				const { id: stemId, originalFileName: fileName } = stem;
+		const present = findPresentStems(song, audioOfStems);
+		const playable = present.filter(({ file }) => SET_AUDIO_EXTENSIONS.includes(extOf(file.path)));
+		const covered = findCoveredMixes(playable);
+		for (const songStem of playable) {
+			stems.push(withMeasurement(describeStem(song, songStem, covered.includes(songStem)), songStem.stem));
+		}
+		for (const songStem of present) {
+			const { id: stemId, originalFileName: fileName } = songStem.stem;
+			if (!playable.includes(songStem)) {
 				skippedStems.push({ stemId, songId: song.id, songName: song.name, fileName });
 			}
 		}
@@ -134,12 +139,17 @@ function readStems({ setlist }: ProjectModel): Map<string, AudioMetadata> {
 	return new Map(files.map((file, index) => [stems[index]?.id ?? "", file]));
 }
 
-function isPlayable({ filePath }: StemAssignment): boolean {
-	return SET_AUDIO_EXTENSIONS.includes(extOf(filePath));
+function findPresentStems(song: SongModel, audioOfStems: ReadonlyMap<string, AudioMetadata>): SongStem[] {
+	const { stemAssignments } = song;
+	const isOnlyStem = stemAssignments.filter(({ filePath }) => isPlayable(extOf(filePath))).length === 1;
+	return stemAssignments.flatMap((stem) => {
+		const file = audioOfStems.get(stem.id);
+		return file ? [{ stem, muted: stem.muted, file, ...classifyRole(stem, song, isOnlyStem) }] : [];
+	});
 }
 
-function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata): StemDeepRow {
-	const { role, confidence, source } = classifyRole(stem, song, isOnlyStem);
+function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boolean): StemDeepRow {
+	const { stem, file, role, confidence, source } = songStem;
 	const group = ROLE_LANES.get(role);
 	const { durationSeconds, readable } = file;
 	const { peakDb = null, rmsDb = null, hasClipping = false, clippingSampleCount = 0 } = file.audioQuality;
@@ -167,7 +177,8 @@ function describeStem({ song, stem, isOnlyStem }: SongStem, file: AudioMetadata)
 		metadataBpmSource: file.embeddedTempo?.source ?? null,
 		volumeDb: stem.volumeDb,
 		volumeDbSource: stem.volumeDbSource ?? null,
-		muted: stem.muted,
+		muted: stem.muted ?? coveredByStems,
+		coveredByStems,
 		fileInfo: {
 			sampleRate: file.sampleRate,
 			channels: file.channels,

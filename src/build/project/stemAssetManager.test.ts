@@ -136,7 +136,7 @@ test("every stem without a copy is named, and the others still come", () => {
 		"Quelldatei fehlt: Bass.wav",
 		"Quelldatei fehlt: Keys.wav",
 		"Quelldatei nicht lesbar: Vox.wav",
-		"Quelldatei nicht lesbar: Pad.mp3",
+		"„Pad.mp3“ fehlt im Set, weil es sich nicht entpacken ließ. Als WAV neu exportieren.",
 	]);
 	expect(placement.copiedAssets.map(({ status }) => status)).toEqual([
 		"missing_source",

@@ -3,7 +3,7 @@ import { basename, dirname, join, parse } from "node:path";
 import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
-import { normalizeText } from "../../core/text.ts";
+import { extOf, isPackedAudio, normalizeText } from "../../core/text.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import { findFreePath } from "../../services/freePath.ts";
@@ -115,9 +115,7 @@ export function placeStemAssets(
 
 	const missingSourceFiles = placed
 		.filter(({ audio }) => !audio)
-		.map((placed) =>
-			leaveOut(placed, existsSync(placed.stem.filePath) ? "source_unreadable" : "source_missing"),
-		);
+		.map((placed) => leaveOut(placed, explainMissingCopy(placed.stem)));
 	const rescued = placed.filter(({ sourceVersion, audio }) => !sourceVersion && audio);
 	const renamedFiles = placed.flatMap(findRenaming);
 	return {
@@ -223,7 +221,8 @@ function toRelativePath(path: string): string {
 export function sanitizeStemFileName(fileName: string): string {
 	const { name, ext } = parse(fileName);
 	const plain = normalizeText(name).replace(/^\.+/, "").replace(/\s+/g, "_") || "stem";
-	return safePathSegment(plain + (ext.toLowerCase() || ".wav"));
+	const extension = ext.slice(1).toLowerCase();
+	return safePathSegment(`${plain}.${isPackedAudio(extension) ? "wav" : extension || "wav"}`);
 }
 
 /** A file that is there is never replaced, nor one that is on its way, which not every disk tells by case. */
@@ -244,9 +243,14 @@ function describeAsset({ song, stem }: SongStem): Asset {
 	};
 }
 
+function explainMissingCopy({ filePath }: StemAssignment) {
+	if (!existsSync(filePath)) return "source_missing";
+	return isPackedAudio(extOf(filePath)) ? "source_not_unpacked" : "source_unreadable";
+}
+
 function leaveOut(
 	stem: SongStem,
-	reason: "source_missing" | "source_missing_copy_plays" | "source_unreadable" | "stem_ignored",
+	reason: ReturnType<typeof explainMissingCopy> | "source_missing_copy_plays" | "stem_ignored",
 ): LeftOutAsset {
 	const asset = describeAsset(stem);
 	return { ...asset, reason: tell(reason, { file: asset.originalFileName }) };

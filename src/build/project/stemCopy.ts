@@ -1,6 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { closeSync, constants, openSync, readSync, rmSync } from "node:fs";
-import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
+import { unpackAudio } from "../../analysis/engine/unpackAudio.ts";
+import { extOf, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { copySafely, flushFile } from "../../services/safeFiles.ts";
@@ -16,10 +17,12 @@ export type CopiedAudio = AudioMetadata | null;
 
 /**
  * Looks at a stem's audio and copies the file straight away, while the system still has it in its memory: a
- * show's stems are read from the disk only once. Throws when the copy cannot be written to the disk.
+ * show's stems are read from the disk only once. Compressed audio is unpacked instead. Throws when the copy
+ * cannot be written to the disk.
  */
-export function copyStem({ source, target }: StemCopyJob): CopiedAudio {
+export async function copyStem({ source, target }: StemCopyJob): Promise<CopiedAudio> {
 	const audio = analyzeAudioMetadata(source);
+	if (target !== null && isPackedAudio(extOf(source))) return unpackStem(source, target, audio);
 	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
 	if (target === null) return audio;
 	try {
@@ -30,6 +33,13 @@ export function copyStem({ source, target }: StemCopyJob): CopiedAudio {
 		if (!isReadable(source)) return null;
 		throw error;
 	}
+}
+
+/** What the names say of a stem stands in those of its source. */
+async function unpackStem(source: string, target: string, { bpmHint, keyHint }: AudioMetadata) {
+	if (!(await unpackAudio(source, target))) return null;
+	flushFile(target);
+	return { ...analyzeAudioMetadata(target), bpmHint, keyHint };
 }
 
 /** Node clones no files on macOS, but the system's own program does: a show then costs no time and no disk. */

@@ -105,7 +105,8 @@ export interface StemAssignment {
 	volumeDb: number;
 	/** The automatic mix leaves a "manual" level alone. */
 	volumeDbSource?: "auto" | "manual";
-	muted: boolean;
+	/** Null until somebody sets it. */
+	muted: boolean | null;
 	/** What the page's analysis found in the file. */
 	measured?: StemMeasurement & { integratedLufs?: number | null; peakDbfs?: number | null };
 

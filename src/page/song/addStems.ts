@@ -41,7 +41,6 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 			channels,
 			durationSeconds: durationSeconds || undefined,
 			volumeDb: 0,
-			muted: false,
 		};
 	});
 }

@@ -113,7 +113,7 @@ test("keeps what else was set", () => {
 	toggleSectionFlag("sectionPause", 7);
 	expect(activeSong()).toMatchObject({
 		key: "F# Min",
-		click: { enabled: true, noteValue: "1/8", sound: "Sidestick", countIn: "2" },
+		click: { noteValue: "1/8", countIn: "2" },
 		ableSet: { description: "Capo 1" },
 		sectionPause: { "60.0": true },
 	});

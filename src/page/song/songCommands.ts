@@ -4,12 +4,12 @@ import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.
 import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import {
-	DEFAULT_CLICK,
 	longestStemSeconds,
 	type SetlistSong,
 	type SetlistStem,
 	setSongKey,
 } from "../../planning/setlist/setlistSong.ts";
+import { silentStems } from "../../planning/setlist/songMix.ts";
 import { songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
@@ -115,8 +115,9 @@ export function setStemVolume(id: string, volumeDb: number): void {
 
 export function toggleStemMute(id: string): void {
 	mutateActiveSong((song) => {
+		const silent = silentStems(song);
 		changeStem(song, id, (stem) => {
-			stem.muted = !stem.muted;
+			stem.muted = !silent.has(stem);
 		});
 	});
 }
@@ -153,7 +154,7 @@ export function setPlacementGap(entry: string): void {
 
 export function setClick(options: Partial<ClickOptions>): void {
 	mutateActiveSong((song) => {
-		song.click = { ...DEFAULT_CLICK, ...song.click, ...options };
+		song.click = { ...song.click, ...options };
 	});
 }
 

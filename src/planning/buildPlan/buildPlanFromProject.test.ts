@@ -160,14 +160,14 @@ test("stems take the lanes of their group as the build does, and technical ones 
 test("every stem that will be missing in the set is named", () => {
 	const { plan, issues } = planStems([
 		stem("Noise.wav", "Misc"),
-		stem("Loop.flac", "Drums"),
+		stem("Loop.m4a", "Drums"),
 		...["1", "2", "3", "4", "5", "6"].map((name) => stem(`${name}.wav`, "Drums")),
 	]);
 	const missing = issues.filter(({ code }) => code !== "duplicate_slot");
 	expect(missing.map(({ entityId, message }) => [entityId, message])).toEqual([
 		["6.wav", 'Lane Overflow in Night Drive: DRUMS benötigt mehr als 5 Lanes. Ohne Lane: "6.wav".'],
 		["Noise.wav", 'Stem "Noise.wav" fehlt im Set, weil die Rolle nicht erkannt wurde.'],
-		["Loop.flac", 'Stem "Loop.flac" ist FLAC.'],
+		["Loop.m4a", 'Stem "Loop.m4a" ist M4A.'],
 	]);
 	expect(plan.blockers).toEqual([]);
 });

@@ -2,6 +2,7 @@ import type { Issue } from "../../core/issues.ts";
 import type { StemAssignment } from "../../core/project/songModel.ts";
 import type { RoutingStemGroup } from "../../core/project/templateRoutingRecords.ts";
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
+import { isPlayable } from "../../core/text.ts";
 import {
 	classifyArrangementType,
 	isIgnoredStem,
@@ -13,7 +14,6 @@ import { createBlocker, createWarning, findIssues, type IssueRow, type IssueSubj
 import type { SongRow } from "./planSongs.ts";
 import {
 	isLeftOut,
-	isPlayable,
 	isUnsure,
 	type PlannedStem,
 	type RoutingOutcome,
@@ -180,11 +180,11 @@ export function checkPlayback(
 				"Stems zusammenmischen.",
 			],
 			[
-				!isPlayable(planned),
+				!isPlayable(format),
 				createWarning,
 				"lossy_playback_source",
 				`Stem "${file}" ist ${format.toUpperCase()}.`,
-				"Als WAV neu exportieren: Nur WAV und AIFF kommen ins Set.",
+				"Als WAV neu exportieren.",
 			],
 			[
 				role === "misc",

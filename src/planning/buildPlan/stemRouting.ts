@@ -1,4 +1,5 @@
-import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
+import { findCoveredMixes } from "../../analysis/stems/fullMix.ts";
+import { laneRank } from "../../analysis/stems/lanePriority.ts";
 import { classifyRole, type StemRole } from "../../analysis/stems/stemRoles.ts";
 import type { Issue } from "../../core/issues.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
@@ -10,7 +11,7 @@ import type {
 	TemplateRoutingConfig,
 } from "../../core/project/templateRoutingRecords.ts";
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
-import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
+import { extOf, isPackedAudio, isPlayable } from "../../core/text.ts";
 import type { TemplateStructureMode } from "../../templates/manifestVerification.ts";
 import type { StemPlacement } from "./buildPlan.ts";
 import type { SongRow } from "./planSongs.ts";
@@ -84,34 +85,35 @@ export function placeStems(song: SongRow, rules: RoutingRules) {
 
 /** The order in which the build gives out lanes: last come stems that it leaves out of the set anyway. */
 function inLaneOrder({ model }: SongRow): PlannedStem[] {
-	const stems = model.stemAssignments.map((stem) => ({ stem, format: formatOf(stem) }));
-	const isOnlyStem = stems.filter(isPlayable).length === 1;
-	const laneRank = (planned: PlannedStem) => {
-		const { stem, role } = planned;
-		if (isLeftOut(planned)) return 3;
-		return lanePriorityTier({ fileName: stem.originalFileName, muted: stem.muted, role });
+	const formats = model.stemAssignments.map(formatOf);
+	const isOnlyStem = formats.filter(isPlayable).length === 1;
+	const stems = model.stemAssignments.map((stem, index) => ({
+		stem,
+		slot: stem.assignedStemSlot ?? stem.detectedRole,
+		format: formats[index] ?? "",
+		role: classifyRole(stem, model, isOnlyStem).role,
+		muted: stem.muted,
+	}));
+	const covered = findCoveredMixes(stems.filter((planned) => !isLeftOut(planned)));
+	const rankOf = (planned: (typeof stems)[number]) => {
+		if (isLeftOut(planned)) return Number.POSITIVE_INFINITY;
+		const { stem, role, muted } = planned;
+		return laneRank({
+			fileName: stem.originalFileName,
+			muted: muted ?? covered.includes(planned),
+			role,
+		});
 	};
-	return stems
-		.map(({ stem, format }) => ({
-			stem,
-			slot: stem.assignedStemSlot ?? stem.detectedRole,
-			format,
-			role: classifyRole(stem, model, isOnlyStem).role,
-		}))
-		.sort((a, b) => laneRank(a) - laneRank(b));
+	return stems.toSorted((a, b) => Math.sign(rankOf(a) - rankOf(b)) || 0);
 }
 
 function formatOf({ format, originalFileName, filePath }: StemAssignment): string {
 	return format?.toLowerCase() || extOf(originalFileName || filePath) || "wav";
 }
 
-export function isPlayable({ format }: { format: string }): boolean {
-	return SET_AUDIO_EXTENSIONS.includes(format);
-}
-
 /** Whether the set cannot play the stem, even on a free lane. */
 export function isLeftOut(planned: PlannedStem): boolean {
-	return planned.role === "misc" || !isPlayable(planned);
+	return planned.role === "misc" || !isPlayable(planned.format);
 }
 
 export function resolveRouting(
@@ -203,12 +205,12 @@ function describePlacement(planned: PlannedStem, song: SongRow, target: StemTarg
 
 function stemPath({ slot, format }: PlannedStem, { order, songName }: SongRow): string {
 	const folder = `${String(order).padStart(2, "0")}_${songName.replace(/\s+/g, "_")}`;
-	const file = `${slot.replace(/\s+/g, "")}.${format}`;
+	const file = `${slot.replace(/\s+/g, "")}.${isPackedAudio(format) ? "wav" : format}`;
 	return `Samples/Imported/Stems/${safePathSegment(folder)}/${safePathSegment(file)}`;
 }
 
 function getRiskLevel(planned: PlannedStem): StemPlacement["riskLevel"] {
-	return isUnsure(planned.stem) || !isPlayable(planned) ? "medium" : "safe";
+	return isUnsure(planned.stem) || !isPlayable(planned.format) ? "medium" : "safe";
 }
 
 export function isUnsure({ confidence }: StemAssignment): boolean {

@@ -2,17 +2,20 @@ import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.
 import {
 	type AggregatorOptions,
 	aggregateSong,
+	aggregateSongLoudness,
 	type SongAnalysisVerdict,
 } from "../../analysis/songs/audioResultAggregator.ts";
 import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
+import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";
-import { type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
+import { longestStemSeconds, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
+import { coveredMixes } from "./songMix.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
 
 interface MeasuredStem {
@@ -47,7 +50,9 @@ export function applySongAnalysis(
 	takeMeter(song, measured);
 	takeKey(song, verdict);
 	takeSections(song, verdict);
-	song.integratedLufs = verdict.integratedLufs ?? song.integratedLufs;
+	// The import cannot read how long compressed files are.
+	song.durationSeconds = Math.max(song.durationSeconds, longestStemSeconds(song));
+	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
 	song.analysisStale = false;
 }
@@ -62,6 +67,13 @@ function takeHints(song: SetlistSong): void {
 		song.key = song.keyHint;
 		song.keySource = "hint";
 	}
+}
+
+/** Of the music that sounds together: a silent full mix would count everything twice. */
+function loudnessOf(song: SetlistSong, measured: readonly MeasuredStem[]): number | null {
+	const silent = coveredMixes(song);
+	const sounding = measured.filter(({ stem }) => !isReferenceRole(stem.role) && !silent.includes(stem));
+	return aggregateSongLoudness(sounding.map(({ result }) => result)).integratedLufs;
 }
 
 function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {

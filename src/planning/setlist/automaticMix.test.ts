@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
 
-test("the automatic mix reads role and lane from the slot and leaves the user's levels alone", () => {
+test("the automatic mix reads the role from the slot and leaves the user's levels alone", () => {
 	const stem = (role: string, values: Partial<SetlistStem> = {}): SetlistStem => {
 		const fileName = `${role}.wav`;
 		return { id: role, fileName, path: `/stems/${fileName}`, role, loudnessLufs: -14, ...values };
@@ -25,7 +25,7 @@ test("the automatic mix reads role and lane from the slot and leaves the user's 
 		["Backing Vocals", -6],
 		["Backing Vocals", 3],
 		["Bass", 0],
-		["FX", -8],
+		["FX", -5],
 		["Misc", -5],
 		["Guide Vocals", 0],
 	]);

@@ -1,5 +1,4 @@
 import { type MeasuredStem, proposeStemLevels } from "../../analysis/mix/stemLevels.ts";
-import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
@@ -18,11 +17,10 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 }
 
 function measureStem(stem: SetlistStem, song: SetlistSong): MeasuredStem {
-	const { fileName, role: slot, muted = false, loudnessLufs = null, peakDbfs = null } = stem;
+	const { loudnessLufs = null, peakDbfs = null } = stem;
 	const role = roleInShow(stem, song);
 	return {
 		role: role === "misc" ? "instrumental" : role,
-		laneTier: lanePriorityTier({ fileName, role: slot, muted }),
 		loudnessLufs,
 		peakDbfs,
 	};

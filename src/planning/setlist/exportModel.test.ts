@@ -54,7 +54,7 @@ test("a folder of stems becomes a show that can be built, in the order of the se
 	const plan = buildPlanFromProject(project);
 	expect(plan.blockers).toEqual([]);
 	expect(plan.songs.map(({ songName }) => songName)).toEqual(["Zugabe", "Tom & Jerry", "Weiße Nächte"]);
-	expect(plan.stemPlacements.map(({ clipName }) => clipName)).toEqual(["Drums", "Bläser", "Kick"]);
+	expect(plan.stemPlacements.map(({ clipName }) => clipName)).toEqual(["Drums", "Kick", "Bläser"]);
 	expect(loudnessSourcesBySongId([encore, ...songs])).toEqual({ [songs[1]?.id ?? ""]: -14 });
 });
 

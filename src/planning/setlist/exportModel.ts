@@ -10,7 +10,8 @@ import { createSongModel, type SongModel, type StemAssignment } from "../../core
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { migrateSectionFlagsFromIndex } from "../../core/sections/sectionFlags.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
-import { DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { clickInShow, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { levelInShow, muteOf } from "./songMix.ts";
 
 /** What the page holds of a project. */
 export interface SetlistProject {
@@ -24,7 +25,7 @@ export interface SetlistProject {
 
 /** The project as planning and the build see it. */
 export function buildProjectModel({ name, settings, routingConfig, songs }: SetlistProject): ProjectModel {
-	const models = songs.map(buildSongModel);
+	const models = songs.map((song, index) => buildSongModel(song, index > 0, settings));
 	const project = createProjectModel({
 		name,
 		setlist: { id: "setlist_1", name, songs: models, order: models.map(({ id }) => id) },
@@ -35,7 +36,11 @@ export function buildProjectModel({ name, settings, routingConfig, songs }: Setl
 	return project;
 }
 
-function buildSongModel(setlistSong: SetlistSong): SongModel {
+function buildSongModel(
+	setlistSong: SetlistSong,
+	hasPrevious: boolean,
+	{ songGapBars, autoMixStems }: ProjectSettings,
+): SongModel {
 	const song = migrateSongFlagsToSeconds(setlistSong);
 	const { id, name, bpm, bpmSource, key, keySource, timeSignature, durationSeconds, sections } = song;
 	const midiScenes = Object.entries(song.midiScenes ?? {}).map(
@@ -55,14 +60,14 @@ function buildSongModel(setlistSong: SetlistSong): SongModel {
 			sections,
 			sectionCueLeads: song.sectionCueLeads,
 			reviewStatus: "confirmed",
-			stemAssignments: song.stems.map((stem) => assignStem(stem, name)),
+			stemAssignments: song.stems.map((stem) => assignStem(stem, name, autoMixStems)),
 		}),
 		timeSignatureSource: song.timeSignatureSource,
 		analysisSource: song.analysisSource,
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
 		placementGapBars: song.placementGapBars ?? null,
-		click: { ...DEFAULT_CLICK, ...song.click },
+		click: clickInShow(song, hasPrevious ? (song.placementGapBars ?? songGapBars) : null),
 		introCue: song.introCue ?? true,
 		sectionCues: song.sectionCues ?? {},
 		sectionLoops: song.sectionLoops ?? {},
@@ -74,7 +79,7 @@ function buildSongModel(setlistSong: SetlistSong): SongModel {
 	};
 }
 
-function assignStem(stem: SetlistStem, songName: string): StemAssignment {
+function assignStem(stem: SetlistStem, songName: string, autoMixStems: boolean): StemAssignment {
 	const { audioAnalysis, loudnessLufs: integratedLufs, peakDbfs } = stem;
 	return {
 		id: stem.id,
@@ -86,9 +91,9 @@ function assignStem(stem: SetlistStem, songName: string): StemAssignment {
 		readable: true,
 		reviewStatus: "confirmed",
 		stemCategory: "song",
-		volumeDb: stem.volumeDb ?? 0,
+		volumeDb: levelInShow(stem, autoMixStems),
 		volumeDbSource: stem.volumeDbSource,
-		muted: stem.muted ?? false,
+		muted: muteOf(stem),
 		measured: audioAnalysis && { ...audioAnalysis, integratedLufs, peakDbfs },
 	};
 }

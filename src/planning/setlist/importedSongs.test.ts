@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { importSongs } from "../../../test/importedSongs.ts";
 import { planImportMerge } from "./importedSongs.ts";
 import { createSetlistSong } from "./setlistSong.ts";
+import { coveredMixes } from "./songMix.ts";
 
 test("songs have their title as written, their music, and what click and names tell of them", () => {
 	const songs = importSongs({
@@ -29,7 +30,7 @@ test("songs have their title as written, their music, and what click and names t
 		},
 		{
 			name: "Weiße Nächte",
-			durationSeconds: 203,
+			durationSeconds: 201.5,
 			bpm: null,
 			bpmHint: 92,
 			groupConfidence: "yellow",
@@ -45,7 +46,7 @@ test("nothing that leads the band plays, and no song sounds twice", () => {
 			Object.fromEntries(files.map((file) => [`/Users/anna/Desktop/Stems/${file}.wav`, 180])),
 		);
 		const stems = song?.stems.map(
-			({ fileName, role, muted }) => `${fileName} ${role}${muted ? " muted" : ""}`,
+			(stem) => `${stem.fileName} ${stem.role}${coveredMixes(song).includes(stem) ? " muted" : ""}`,
 		);
 		return { click: song?.clickPath, stems };
 	};

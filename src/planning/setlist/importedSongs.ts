@@ -5,6 +5,7 @@ import { fileNameOf } from "../../import/songs/songFolders.ts";
 import {
 	type AnalysisMode,
 	createSetlistSong,
+	longestStemSeconds,
 	type SetlistPhase,
 	type SetlistSong,
 	type SetlistStem,
@@ -31,7 +32,7 @@ export function mapPipelineSongs(
 }
 
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
-	const music = stems.filter(({ stemCategory }) => stemCategory !== "technical");
+	const music = stems.filter(({ stemCategory }) => stemCategory !== "technical").map(describeStem);
 	const clicks = stems
 		.filter(({ technicalRole }) => technicalRole === "click")
 		.map(({ filePath }) => filePath);
@@ -39,25 +40,16 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
 		// "Click.wav" counts the beats, "Click 8th.wav" may not.
 		clickPath: clicks.sort((a, b) => a.length - b.length)[0] ?? null,
-		durationSeconds: Math.max(0, ...stems.map(({ durationSeconds }) => durationSeconds)),
+		durationSeconds: longestStemSeconds({ stems: music }),
 		bpmHint: stems.find(({ detectedBpm }) => detectedBpm)?.detectedBpm ?? null,
 		keyHint: stems.find(({ detectedKey }) => detectedKey)?.detectedKey ?? null,
 		groupConfidence: confidence,
 		groupHints: hints,
-		stems: music.map((stem) => describeStem(stem, music)),
+		stems: music,
 	});
 }
 
-/** Roles that a full mix must find beside it to be silent: with less, it may be all that carries the song. */
-const INSTRUMENTS: ReadonlySet<string> = new Set(["Drums", "Bass", "Guitars", "Keys", "MidHighs"]);
-
-/** A full mix holds what its song's stems play as well. */
-function soundsTwice(stem: ImportedStem, music: readonly ImportedStem[]): boolean {
-	const instruments = music.map(({ detectedRole }) => detectedRole).filter((role) => INSTRUMENTS.has(role));
-	return stem.detectedRole === "Master" && stem.confidence === "high" && new Set(instruments).size > 1;
-}
-
-function describeStem(stem: ImportedStem, music: readonly ImportedStem[]): SetlistStem {
+function describeStem(stem: ImportedStem): SetlistStem {
 	const { id, originalFileName, filePath, detectedRole, durationSeconds } = stem;
 	const { sampleRate, bitDepth, channels } = stem;
 	return {
@@ -66,7 +58,6 @@ function describeStem(stem: ImportedStem, music: readonly ImportedStem[]): Setli
 		path: filePath,
 		role: detectedRole,
 		isRoleGuessed: stem.confidence === "medium",
-		muted: soundsTwice(stem, music),
 		sampleRate,
 		bitDepth,
 		channels,

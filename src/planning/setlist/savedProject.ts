@@ -137,7 +137,8 @@ function readStem(stem: StemAssignment): SetlistStem {
 		role: assignedStemSlot ?? detectedRole,
 		volumeDb,
 		volumeDbSource,
-		muted,
+		// Where nobody had set it, the build wrote false.
+		...(muted && { muted }),
 	};
 }
 

@@ -1,4 +1,5 @@
 import type { StemLevel } from "../../analysis/mix/stemLevels.ts";
+import { lengthOfSong } from "../../analysis/songs/songLength.ts";
 import { makeId } from "../../core/ids.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions, SongModel, StemMeasurement } from "../../core/project/songModel.ts";
@@ -56,7 +57,7 @@ export interface SetlistSong extends SongOptions {
 	/** Of the whole song, in LUFS. */
 	integratedLufs?: number;
 
-	/** What is missing has its value in `DEFAULT_CLICK`. */
+	/** What the user chose; `clickInShow` completes it. */
 	click?: Partial<ClickOptions>;
 }
 
@@ -123,6 +124,18 @@ export const DEFAULT_CLICK: Readonly<ClickOptions> = {
 	countIn: "1",
 };
 
+/**
+ * What is played of the click. A song that joins or overlaps the one before has no room for a count, unless the
+ * user gave it one; the first song has no gap before it.
+ */
+export function clickInShow(
+	{ click }: Pick<SetlistSong, "click">,
+	gapBarsBefore: number | null,
+): ClickOptions {
+	const hasRoom = gapBarsBefore === null || gapBarsBefore > 0;
+	return { ...DEFAULT_CLICK, ...(!hasRoom && { countIn: "0" }), ...click };
+}
+
 export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong {
 	return {
 		id: makeId("song"),
@@ -146,8 +159,9 @@ export function stemSeconds({ durationSeconds, audioAnalysis }: SetlistStem): nu
 	return durationSeconds ?? audioAnalysis?.durationSeconds ?? 0;
 }
 
+/** Of the music, where there is any. */
 export function longestStemSeconds({ stems }: Pick<SetlistSong, "stems">): number {
-	return Math.max(0, ...stems.map(stemSeconds));
+	return lengthOfSong(stems.map((stem) => ({ role: stem.role, durationSeconds: stemSeconds(stem) })));
 }
 
 export function setSongKey(

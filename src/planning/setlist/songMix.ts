@@ -1,7 +1,34 @@
+import { findCoveredMixes } from "../../analysis/stems/fullMix.ts";
+import { extOf, isPlayable } from "../../core/text.ts";
+import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
 
-/** What sounds when the song is played as one file. A full mix is often muted beside its stems. */
-export function stemsInMix({ stems }: Pick<SetlistSong, "stems">): SetlistStem[] {
-	return musicStems(stems).filter(({ muted }) => !muted);
+/** What sounds when the song is played as one file. */
+export function stemsInMix(song: SetlistSong): SetlistStem[] {
+	const silent = silentStems(song);
+	return musicStems(song.stems).filter((stem) => !silent.has(stem));
+}
+
+/** Those that the user muted, and full mixes beside the instruments that they hold. */
+export function silentStems(song: SetlistSong): Set<SetlistStem> {
+	return new Set([...song.stems.filter(({ muted }) => muted), ...coveredMixes(song)]);
+}
+
+/** Where a stem's fader stands in the set: at 0 dB, where the mix is off and nobody moved it. */
+export function levelInShow({ volumeDb = 0, volumeDbSource }: SetlistStem, autoMixStems: boolean): number {
+	return volumeDbSource === "auto" && !autoMixStems ? 0 : volumeDb;
+}
+
+/** Null until somebody sets it. What is only guessed to be a full mix may be all that carries the song. */
+export function muteOf({ muted, isRoleGuessed }: SetlistStem): boolean | null {
+	return muted ?? (isRoleGuessed ? false : null);
+}
+
+/** They are silent until the user sets their mute. */
+export function coveredMixes(song: SetlistSong): SetlistStem[] {
+	const parts = song.stems
+		.filter(({ fileName, path }) => isPlayable(extOf(path || fileName)))
+		.map((stem) => ({ stem, role: roleInShow(stem, song), muted: muteOf(stem) }));
+	return findCoveredMixes(parts).map(({ stem }) => stem);
 }

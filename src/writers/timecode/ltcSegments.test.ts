@@ -1,11 +1,15 @@
 import { expect, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
+import { tell } from "../../core/messages.ts";
 import type { SongToPlace } from "../../planning/setlistTimeline.ts";
+import type { BeatRange } from "../../planning/songHandover.ts";
 import { buildLtcMapCsv, planLtcSegments } from "./ltcSegments.ts";
 
-function plan(songs: Partial<SongToPlace>[], ownTimecode: { startBeat: number; endBeat: number }[] = []) {
-	return planLtcSegments(placeSongs(songs).songs, { fps: 30, ownTimecode }).segments;
+function planAll(songs: Partial<SongToPlace>[], ownTimecode: BeatRange[] = []) {
+	return planLtcSegments(placeSongs(songs).songs, { fps: 30, ownTimecode });
 }
+
+const plan = (songs: Partial<SongToPlace>[]) => planAll(songs).segments;
 
 test("the first beat of the audio reads the slot start, and the timecode runs up to it", () => {
 	const segments = plan([{}, { countInBars: 0 }, { countInBars: 2 }]);
@@ -29,30 +33,61 @@ test("a lead that is no whole number of frames begins with the next one", () => 
 	expect(song).toMatchObject({ startBeat: 4.001, startTC: "00:59:54:26", downbeatTC: "01:00:00:00" });
 });
 
-test("a song that the one before delays starts at the timecode reached by then", () => {
-	const segments = plan([{}, { countInBars: 0, gapBarsBefore: 0 }, { countInBars: 0, gapBarsBefore: -2 }]);
-	expect(segments).toMatchObject([
-		{ endBeat: 408 },
-		{ startBeat: 408, endBeat: 808, startTC: "02:00:00:00" },
-		{ startBeat: 808, startTC: "03:00:04:00", downbeatTC: "03:00:00:00", endTC: "03:03:20:00" },
+test("where songs join or overlap, the next one's timecode takes over two seconds before its audio", () => {
+	const { segments } = planAll([
+		{},
+		{ countInBars: 0, gapBarsBefore: 0 },
+		{ countInBars: 2, gapBarsBefore: -4 },
 	]);
+	expect(segments).toMatchObject([
+		{ startBeat: 4, endBeat: 404, endTC: "01:03:18:00" },
+		{ startBeat: 404, endBeat: 796, startTC: "01:59:58:00", downbeatTC: "02:00:00:00" },
+		{ startBeat: 796, startTC: "02:59:58:00", downbeatTC: "03:00:00:00", endTC: "03:03:20:00" },
+	]);
+});
+
+test("a song that the next one leaves no room goes without, and costs the song before nothing", () => {
+	const short = { countInBars: 0, gapBarsBefore: -2, durationSeconds: 1 };
+	const { segments, others, warnings } = planAll([{}, short, { countInBars: 0, gapBarsBefore: -16 }]);
+	expect(segments).toMatchObject([
+		{ index: 0, endBeat: 400 },
+		{ index: 2, startBeat: 400 },
+	]);
+	expect(others).toMatchObject([{ index: 1, hasOwnTimecode: false }]);
+	expect(warnings).toEqual([tell("timecode_without_room", { song: "Title 2" })]);
+});
+
+test("the timecode of a long song ends with its slot", () => {
+	const songs = Array.from({ length: 24 }, (_, index) => ({ durationSeconds: index === 0 ? 2000 : 100 }));
+	const { segments, warnings } = planAll(songs);
+	expect(segments.slice(0, 2)).toMatchObject([
+		{ startBeat: 4, endBeat: 8 + 3600, endTC: "01:30:00:00" },
+		{ downbeatTC: "01:30:00:00", endTC: "01:31:40:00" },
+	]);
+	expect(warnings).toEqual([tell("timecode_slot_full", { song: "Title 1", minutes: 30 })]);
 });
 
 test("a song with its own timecode gets none, and nothing runs into it", () => {
 	const songs = [{}, { gapBarsBefore: -2 }, { gapBarsBefore: 0, countInBars: 0 }];
-	expect(plan(songs, [{ startBeat: 404, endBeat: 806 }])).toMatchObject([
+	const { segments, others } = planAll(songs, [{ startBeat: 404, endBeat: 800 }]);
+	expect(segments).toMatchObject([
 		{ index: 0, endBeat: 404 },
-		{ index: 2, startBeat: 806, startTC: "03:00:01:00" },
+		{ index: 2, startBeat: 800, startTC: "02:59:58:00" },
 	]);
+	expect(others).toMatchObject([{ index: 1, hasOwnTimecode: true }]);
 });
 
-test("the list for the lighting operator", () => {
-	const segments = plan([{ title: 'The "Opener", live' }, { bpm: 93.5, durationSeconds: 60 }]);
-	expect(buildLtcMapCsv(segments, 30).split("\r\n")).toEqual([
+test("the list for the lighting operator has every song", () => {
+	const plan = planAll(
+		[{ title: 'The "Opener", live' }, {}, { bpm: 93.5, durationSeconds: 60 }],
+		[{ startBeat: 476, endBeat: 876 }],
+	);
+	expect(buildLtcMapCsv(plan, 30).split("\r\n")).toEqual([
 		"# GIG LOOM - LTC Song Map (fps=30, mode=per_song)",
 		"#,Title,StartTC,DownbeatTC,EndTC,BPM,LengthSeconds",
 		'1,"The ""Opener"", live",00:59:58:00,01:00:00:00,01:03:20:00,120,202.00',
-		'2,"Title 2",01:59:57:13,02:00:00:00,02:01:01:18,93.5,64.17',
+		'2,"Title 2",own timecode,own timecode,own timecode,120,',
+		'3,"Title 3",02:59:57:13,03:00:00:00,03:01:01:18,93.5,64.17',
 		"",
 	]);
 });

@@ -1,5 +1,7 @@
+import { type Message, tell } from "../../core/messages.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
+import { type BeatRange, shareTimecode } from "../../planning/songHandover.ts";
 import { beatAfter, secondsBetween } from "../../planning/tempoMap.ts";
 import {
 	buildCanonicalSlotPlan,
@@ -26,8 +28,16 @@ export interface LtcSegment {
 	endTC: string;
 }
 
+/** A song for which no timecode is written: it brings its own, or the next one leaves it no room. */
+export interface SongWithoutSegment extends Pick<LtcSegment, "index" | "title" | "bpm"> {
+	hasOwnTimecode: boolean;
+}
+
 export interface LtcSegmentPlan {
 	segments: LtcSegment[];
+	others: SongWithoutSegment[];
+	/** Songs whose timecode is missing or ends early. */
+	warnings: Message[];
 	/** Why there can be no timecode, such as more songs than the day has slots. */
 	error: string | null;
 }
@@ -38,39 +48,37 @@ export type SongToStripe = Pick<
 	"songId" | "title" | "bpm" | "startBeat" | "contentStartBeat" | "stopBeat"
 >;
 
-interface BeatRange {
-	readonly startBeat: number;
-	readonly endBeat: number;
-}
-
-/** A desk wants to hear some timecode before it has to fire the first cue. */
-const LTC_PREROLL_SECONDS = 2;
-const SHORTEST_BEATS = 1;
-
-/**
- * One stretch of timecode for every song that does not bring its own. It begins at the song's marker or
- * earlier, but not before the timecode of the songs before has ended: a desk follows one at a time.
- */
+/** One stretch of timecode for every song that does not bring its own. */
 export function planLtcSegments(
 	songs: readonly SongToStripe[],
 	{ fps, ownTimecode }: { fps: number; ownTimecode: readonly BeatRange[] },
 ): LtcSegmentPlan {
-	const { songSlots, error } = buildCanonicalSlotPlan(songs, fps);
-	const segments: LtcSegment[] = [];
-	let freeFromBeat = 0;
-	for (const slot of songSlots) {
-		const song = songs[slot.slotIndex];
-		if (!song) continue;
-		const { contentStartBeat, stopBeat } = song;
+	const { songSlots, slotMinutes, error } = buildCanonicalSlotPlan(songs, fps);
+	const plan: LtcSegmentPlan = { segments: [], others: [], warnings: [], error };
+	const ownEnds = songs.map(({ contentStartBeat }) => {
 		const own = ownTimecode.find(({ startBeat }) => Math.abs(startBeat - contentStartBeat) < 0.001);
-		const laterStems = ownTimecode.filter(({ startBeat }) => startBeat > contentStartBeat);
-		const endBeat = own?.endBeat ?? Math.min(stopBeat, ...laterStems.map(({ startBeat }) => startBeat));
-		if (!own && endBeat - freeFromBeat >= SHORTEST_BEATS) {
-			segments.push(planSegment(slot, song, songs, { startBeat: freeFromBeat, endBeat }, fps));
+		return own?.endBeat ?? null;
+	});
+	const ranges = shareTimecode(songs, ownEnds);
+	for (const slot of songSlots) {
+		const { slotIndex: index } = slot;
+		const [song, range, ownEnd] = [songs[index], ranges[index], ownEnds[index]];
+		if (!song) continue;
+		const { title, bpm } = song;
+		if (!range) plan.warnings.push(tell("timecode_without_room", { song: title }));
+		if (!range || ownEnd != null) {
+			plan.others.push({ index, title, bpm, hasOwnTimecode: ownEnd != null });
+			continue;
 		}
-		freeFromBeat = Math.max(freeFromBeat, endBeat);
+		const slotSeconds = (slotMinutes ?? 0) * 60;
+		const slotEnd = beatAfter(songs, 0, secondsBetween(songs, 0, song.contentStartBeat) + slotSeconds);
+		if (slotEnd < range.endBeat) {
+			plan.warnings.push(tell("timecode_slot_full", { song: title, minutes: slotMinutes ?? 0 }));
+		}
+		const room = { ...range, endBeat: Math.min(range.endBeat, roundTo(3, slotEnd)) };
+		plan.segments.push(planSegment(slot, song, songs, room, fps));
 	}
-	return { segments, error };
+	return plan;
 }
 
 function planSegment(
@@ -82,10 +90,8 @@ function planSegment(
 ): LtcSegment {
 	const secondsAt = (beat: number) => secondsBetween(tempos, 0, beat);
 	const contentSeconds = secondsAt(song.contentStartBeat);
-	const wantedSeconds = Math.min(secondsAt(song.startBeat), contentSeconds - LTC_PREROLL_SECONDS);
-	const earliestSeconds = Math.max(wantedSeconds, secondsAt(room.startBeat));
 	// Whole frames, so that one of them begins exactly with the audio.
-	const leadFrames = Math.floor((contentSeconds - earliestSeconds) * fps + 1e-6);
+	const leadFrames = Math.floor((contentSeconds - secondsAt(room.startBeat)) * fps + 1e-6);
 	const startSeconds = contentSeconds - leadFrames / fps;
 	const endSeconds = secondsAt(room.endBeat);
 	return {
@@ -93,7 +99,7 @@ function planSegment(
 		title: song.title,
 		bpm: song.bpm,
 		startBeat: roundTo(3, beatAfter(tempos, 0, startSeconds)),
-		endBeat: room.endBeat,
+		endBeat: roundTo(3, room.endBeat),
 		durationSeconds: endSeconds - startSeconds,
 		startHour: slot.tcStart.hh,
 		startTimecode: ltcStartTimecodeFromSlot(slot, startSeconds - contentSeconds, fps),
@@ -104,18 +110,24 @@ function planSegment(
 }
 
 /** The list from which the lighting operator programs the show. */
-export function buildLtcMapCsv(segments: readonly LtcSegment[], fps: number): string {
-	const lines = segments.map(({ index, title, startTC, downbeatTC, endTC, bpm, durationSeconds }) =>
-		[
-			index + 1,
-			`"${title.replaceAll('"', '""')}"`,
-			startTC,
-			downbeatTC,
-			endTC,
-			bpm,
-			roundTo(2, durationSeconds).toFixed(2),
-		].join(","),
-	);
+export function buildLtcMapCsv(
+	{ segments, others }: Pick<LtcSegmentPlan, "segments" | "others">,
+	fps: number,
+): string {
+	const rows = [
+		...segments.map(({ startTC, downbeatTC, endTC, durationSeconds, ...song }) => {
+			return { ...song, columns: [startTC, downbeatTC, endTC, song.bpm, durationSeconds.toFixed(2)] };
+		}),
+		...others.map(({ hasOwnTimecode, ...song }) => {
+			const mark = hasOwnTimecode ? "own timecode" : "no timecode";
+			return { ...song, columns: [mark, mark, mark, song.bpm, ""] };
+		}),
+	];
+	const lines = rows
+		.sort((a, b) => a.index - b.index)
+		.map(({ index, title, columns }) =>
+			[index + 1, `"${title.replaceAll('"', '""')}"`, ...columns].join(","),
+		);
 	return [
 		`# GIG LOOM - LTC Song Map (fps=${fps}, mode=per_song)`,
 		"#,Title,StartTC,DownbeatTC,EndTC,BPM,LengthSeconds",

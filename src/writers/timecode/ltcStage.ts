@@ -2,6 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { basename, join, posix } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
+import type { Message } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createIdAllocator, type IdSource, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
@@ -14,7 +15,13 @@ import { replaceClips } from "../clips/trackClips.ts";
 import type { LtcTimecode } from "./canonicalSlotPlan.ts";
 import { generateLtcWav, holdsLtc } from "./ltcAudio.ts";
 import { buildLtcAudioClipXml } from "./ltcClipXml.ts";
-import { buildLtcMapCsv, type LtcSegment, planLtcSegments, type SongToStripe } from "./ltcSegments.ts";
+import {
+	buildLtcMapCsv,
+	type LtcSegment,
+	type LtcSegmentPlan,
+	planLtcSegments,
+	type SongToStripe,
+} from "./ltcSegments.ts";
 
 export interface LtcStageOptions {
 	sets: OpenSets;
@@ -41,6 +48,8 @@ export type LtcStageResult =
 			durationSeconds: number;
 			/** The list for the lighting operator. */
 			mapPath: string | null;
+			/** Songs whose timecode is missing or ends early. */
+			warnings: Message[];
 			fps: number;
 			totalBeats: number;
 			bpm: number;
@@ -82,7 +91,8 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 		const stems = readClips(track);
 		const dropIn = findTrackByName(tracks, DROP_IN_TRACK, "AudioTrack");
 		const ownTimecode = dropIn ? [...stems, ...readClips(dropIn)] : stems;
-		const { segments, error } = planLtcSegments(songs, { fps, ownTimecode });
+		const plan = planLtcSegments(songs, { fps, ownTimecode });
+		const { segments, warnings, error } = plan;
 		const hasSongs = songs.length > 0;
 		if (hasSongs && error) return { ok: false, reason: "ltc_too_many_songs", error, songCount: songs.length };
 
@@ -111,7 +121,8 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 			clipCount: written.length,
 			songCount: songs.length,
 			durationSeconds: stripes.reduce((sum, { durationSeconds }) => sum + durationSeconds, 0),
-			mapPath: hasSongs ? writeSongMap(projectPath, segments, fps) : null,
+			mapPath: hasSongs ? writeSongMap(projectPath, plan, fps) : null,
+			warnings,
 			fps,
 			totalBeats: totalLengthBeats,
 			bpm,
@@ -167,10 +178,10 @@ function writeStripe(stripe: Stripe, projectPath: string, fps: number, allocId: 
 	return { filePath, startBeat, xml: buildLtcAudioClipXml(clip) };
 }
 
-function writeSongMap(projectPath: string, segments: readonly LtcSegment[], fps: number): string | null {
+function writeSongMap(projectPath: string, plan: LtcSegmentPlan, fps: number): string | null {
 	const path = resolveWritePath(projectPath, "ltc-song-map.csv");
 	try {
-		writeFileSafely(path, buildLtcMapCsv(segments, fps));
+		writeFileSafely(path, buildLtcMapCsv(plan, fps));
 		return path;
 	} catch (error) {
 		logger.warn("The list of timecodes could not be written.", errorMessage(error));

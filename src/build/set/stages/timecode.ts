@@ -33,7 +33,7 @@ export function buildTimecode(build: StagedBuild): StageOutcome {
 	});
 	return {
 		records: describeTimecode({ totalLengthBeats, bpm, ...result }),
-		warnings: result.ok ? [] : [explainFailure(result)],
+		warnings: result.ok ? result.warnings : [explainFailure(result)],
 	};
 }
 

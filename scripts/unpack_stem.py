@@ -1,0 +1,27 @@
+"""Unpacks a compressed stem into a WAV file of the same rate, channels and length.
+
+unpack_stem.py --input FILE --output FILE
+"""
+
+from argparse import ArgumentParser
+
+from engine.answer import answer
+from engine.audio import WavFile, open_audio, read_blocks
+
+
+def unpack():
+    parser = ArgumentParser()
+    parser.add_argument("--input", required=True)
+    parser.add_argument("--output", required=True)
+    options = parser.parse_args()
+
+    with open_audio(options.input) as stem:
+        bits = 16 if stem.subtype == "PCM_16" else 24
+        with WavFile(options.output, stem.samplerate, bits, stem.channels) as output:
+            for block in read_blocks(stem):
+                output.write(block)
+    return {"ok": True, "output_path": options.output, "output_duration_seconds": output.frames / stem.samplerate}
+
+
+if __name__ == "__main__":
+    answer(unpack)

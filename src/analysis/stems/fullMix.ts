@@ -1,0 +1,16 @@
+import type { StemRole } from "./stemRoles.ts";
+
+/** What the set plays in a song. */
+interface SongPart {
+	role: StemRole;
+	/** Null until somebody sets it. */
+	muted: boolean | null;
+}
+
+const INSTRUMENTS: readonly StemRole[] = ["drums", "bass", "instrumental"];
+
+/** A full mix holds what the other stems play: beside instruments it is silent, until somebody sets its mute. */
+export function findCoveredMixes<Part extends SongPart>(parts: readonly Part[]): Part[] {
+	const hasInstruments = parts.some(({ role, muted }) => INSTRUMENTS.includes(role) && !muted);
+	return hasInstruments ? parts.filter(({ role, muted }) => role === "master" && muted === null) : [];
+}

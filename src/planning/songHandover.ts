@@ -1,0 +1,64 @@
+import type { TimelineSong } from "./setlistTimeline.ts";
+import { beatAfter, secondsBetween } from "./tempoMap.ts";
+
+// Songs can join or overlap. A desk follows one timecode and a band one click, so each of them passes from song
+// to song on one beat, which everybody who writes, cuts or lists them finds here.
+
+type PlacedSong = Pick<TimelineSong, "bpm" | "startBeat" | "contentStartBeat">;
+
+export interface BeatRange {
+	startBeat: number;
+	endBeat: number;
+}
+
+/** A desk wants to hear some timecode before it has to fire the first cue. */
+const TIMECODE_LEAD_SECONDS = 2;
+const SHORTEST_TIMECODE_BEATS = 1;
+
+/**
+ * Where each song's timecode lies. It begins at the song's marker or two seconds before the audio; what the song
+ * before still plays ends there. A song that would be over before it has begun is left without: null.
+ *
+ * `ownEnds` has the end of the timecode that a song brings itself. Such a stem begins with the audio.
+ */
+export function shareTimecode(
+	songs: readonly (PlacedSong & Pick<TimelineSong, "stopBeat">)[],
+	ownEnds: readonly (number | null)[],
+): (BeatRange | null)[] {
+	const takeovers = songs.map(({ contentStartBeat }, index) => {
+		if (ownEnds[index] != null) return contentStartBeat;
+		const contentSeconds = secondsBetween(songs, 0, contentStartBeat);
+		return beatAfter(songs, 0, Math.max(0, contentSeconds - TIMECODE_LEAD_SECONDS));
+	});
+	const ends = songs.map(({ stopBeat }, index) => ownEnds[index] ?? stopBeat);
+	const ranges: (BeatRange | null)[] = [];
+	// From the last song on: one that is left without takes nothing from those before it.
+	let takenFrom = Number.POSITIVE_INFINITY;
+	for (const [index, { startBeat, contentStartBeat }] of [...songs.entries()].reverse()) {
+		const takeover = takeovers[index] ?? contentStartBeat;
+		const endBeat = Math.min(ends[index] ?? takenFrom, takenFrom);
+		const isHeard = endBeat - contentStartBeat >= SHORTEST_TIMECODE_BEATS;
+		ranges.unshift(isHeard ? { startBeat: Math.min(startBeat, takeover), endBeat } : null);
+		if (isHeard) takenFrom = takeover;
+	}
+	let freeFrom = 0;
+	return ranges.map((range) => {
+		if (!range) return null;
+		const startBeat = Math.max(range.startBeat, freeFrom);
+		freeFrom = range.endBeat;
+		return { ...range, startBeat };
+	});
+}
+
+/**
+ * Where a generated click ends. The next song's takes over with its audio. A marker that changes the tempo ends
+ * the old click at once, since it no longer fits the audio that still plays.
+ */
+export function clickEndBeat(
+	{ bpm, endBeat }: Pick<TimelineSong, "bpm" | "endBeat">,
+	next: (PlacedSong & { hasClick: boolean }) | null,
+): number {
+	if (!next) return endBeat;
+	if (next.bpm !== bpm) return Math.min(endBeat, next.startBeat);
+	return next.hasClick ? Math.min(endBeat, next.contentStartBeat) : endBeat;
+}
