@@ -1,5 +1,5 @@
 import { errorMessage } from "../../core/errorMessage.ts";
-import { appendToElement, findTagBlock, findTagBlocks } from "../../live-set/tagBlocks.ts";
+import { appendToElement, findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { applyEdits, cutsOf, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
 import { findTrackByPath } from "../trackPaths.ts";
@@ -29,6 +29,23 @@ export function replaceClips(track: TrackEntry, type: ClipTrackType, clips: read
 	const addition = appendClips(track, clips);
 	const oldClips = findTagBlocks(track.xml, CLIP_ELEMENTS[type]);
 	return addition ? [...cutsOf(oldClips, track.start), addition] : [];
+}
+
+/** A clip that is in the set already. */
+export interface PlacedClip {
+	xml: string;
+	startBeat: number;
+	endBeat: number;
+}
+
+/** What an audio track plays in the arrangement. */
+export function readAudioClips(track: TrackEntry): PlacedClip[] {
+	const arrangement = findTagBlock(track.xml, "ArrangerAutomation")?.content ?? "";
+	return Array.from(findTagBlocks(arrangement, "AudioClip"), ({ content: xml }) => ({
+		xml,
+		startBeat: Number(readAttrValue(xml, "CurrentStart")),
+		endBeat: Number(readAttrValue(xml, "CurrentEnd")),
+	}));
 }
 
 /** Notes why a clip is not written, or what to look at although it is. */

@@ -30,7 +30,7 @@ const sounds = {
 type Song = Partial<SongToPlace & Omit<SongModel, "bpm">>;
 
 /** What the band hears, in the beats of the first song's audio: "-1 4" is the "four" before it begins. */
-function plan(songs: Song[], ableSet = false) {
+function plan(songs: Song[], ableSet = false, songsWithOwn: string[] = []) {
 	const timeline = placeSongs(songs);
 	const models = songs.map((song, index): SongModel => {
 		const countIn = String(song.countInBars ?? 1);
@@ -38,7 +38,9 @@ function plan(songs: Song[], ableSet = false) {
 		return { ...createSongModel({ id: `song${index + 1}` }), click, ...song, bpm: null };
 	});
 	const songsById = new Map(models.map((song) => [song.id, song]));
-	const clips = planCueClickClips({ songs: timeline.songs, songsById, noteMaps, ableSet });
+	const own = new Set(songsWithOwn);
+	const places = { songs: timeline.songs, songsById };
+	const clips = planCueClickClips({ ...places, noteMaps, ownClicks: own, ownGuides: own, ableSet });
 	const origin = timeline.songs[0]?.contentStartBeat ?? 0;
 	const heard = (track: keyof typeof sounds) =>
 		clips[track].flatMap(({ startBeat, notes }) =>
@@ -152,6 +154,14 @@ test("clips of one track never overlap, and no word gets lost between seamless s
 	expect(clicks.filter((click) => click.startsWith("79 "))).toEqual(["79 up"]);
 });
 
+test("a song with a click and a guide of its own is only counted in", () => {
+	const announced = { sections: sectionsAt(0, 8), sectionCues: { "0.0": "verse", "8.0": "chorus" } };
+	const song = { ...announced, sectionLoops: { "8.0": 2 }, durationSeconds: 20 };
+	const { clicks, voices } = plan([song, { durationSeconds: 1 }], false, ["song1"]);
+	expect(voices.slice(0, 5)).toEqual(["-4 verse", "-3 2", "-2 3", "-1 4", "104 intro"]);
+	expect(clicks).toEqual(["108 up", "109 down"]);
+});
+
 test.each([
 	["lasts into the count-in of one at its tempo", 120, "38 down,39 down,40 up"],
 	["ends where the tempo changes", 90, "34 down,35 down,40 up"],
@@ -159,4 +169,12 @@ test.each([
 	const show = plan([{ durationSeconds: 20 }, { gapBarsBefore: -1, bpm }]);
 	const next = show.clicks.indexOf("40 up");
 	expect(show.clicks.slice(next - 2, next + 1).join()).toBe(clicks);
+});
+
+test("the click plays on to the end of its song, when the next one has none", () => {
+	const click = { enabled: false, noteValue: "1/4", sound: "", countIn: "1" };
+	const clicksBefore = (next: Song, own: string[]) =>
+		plan([{ durationSeconds: 20 }, { gapBarsBefore: -4, ...next }], false, own).clicks.at(-1);
+	expect(clicksBefore({ click }, [])).toBe("39 down");
+	expect(clicksBefore({ click }, ["song2"])).toBe("27 down");
 });

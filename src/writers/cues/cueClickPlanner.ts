@@ -1,6 +1,7 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { findTagBlocks, readAttrInt } from "../../live-set/tagBlocks.ts";
+import { clickEndBeat } from "../../planning/songHandover.ts";
 import type { PlannedMidiClip } from "../clips/midiClipXml.ts";
 import {
 	type CueNote,
@@ -50,13 +51,18 @@ export interface CuePlanOptions {
 	songs: readonly SongPlace[];
 	songsById: ReadonlyMap<string, SongModel>;
 	noteMaps: CueClickNoteMaps;
+	/** The songs whose own click or guide sounds, by their ids. */
+	ownClicks: ReadonlySet<string>;
+	ownGuides: ReadonlySet<string>;
 	/** AbleSet counts with the voice of the cues and announces the songs itself. */
 	ableSet: boolean;
 }
 
 /** Every click, count and cue of the show: one clip for each song on each track that has something to play. */
 export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, PlannedMidiClip[]> {
-	const plans = options.songs.map((place, index) => planSong(place, options.songs[index + 1], options));
+	const plans = options.songs.map((place, index) =>
+		planSong(place, options.songs[index + 1] ?? null, options),
+	);
 	const clipsOf = (track: CueTrack) =>
 		takeTurns(plans.map((plan) => plan[track]).filter(hasNotes)).map(makeClip);
 	return {
@@ -68,17 +74,24 @@ export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, Pla
 
 function planSong(
 	place: SongPlace,
-	next: SongPlace | undefined,
-	{ songsById, noteMaps: { click, countin, cueById }, ableSet }: CuePlanOptions,
+	next: SongPlace | null,
+	{ songsById, noteMaps: { click, countin, cueById }, ownClicks, ownGuides, ableSet }: CuePlanOptions,
 ): Record<CueTrack, CueClip> {
 	const { title, startBeat, contentStartBeat, endBeat } = place;
 	const song = createCuePlanSong(place, songsById.get(place.songId));
-	const clickEnd = Math.min(endBeat, next ? takeOverClick(place, next) : endBeat);
+	const hasClick = ({ songId }: SongPlace) =>
+		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
+	const clickEnd = clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });
+	// A guide of the song's own begins with its audio, so the count before it is still needed.
+	const isFree = ({ beat }: CueNote) => !ownGuides.has(place.songId) || beat < contentStartBeat;
 
 	const numbers = ableSet ? cueById : countin;
-	const counts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)];
-	const repeats = planLoopRepeatNotes(song, countin);
-	const cues = [...planSectionCueNotes(song, cueById), ...(ableSet ? [] : planIntroCue(song, cueById))];
+	const counts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)].filter(
+		isFree,
+	);
+	const repeats = planLoopRepeatNotes(song, countin).filter(isFree);
+	const intro = ableSet ? [] : planIntroCue(song, cueById);
+	const cues = [...planSectionCueNotes(song, cueById), ...intro].filter(isFree);
 	const cueClip = clipAround(`Cues — ${title}`, 6, ableSet ? [...counts, ...cues] : cues);
 	return {
 		[CLICK_TRACK]: {
@@ -86,7 +99,7 @@ function planSong(
 			color: 13,
 			startBeat: contentStartBeat,
 			endBeat: clickEnd,
-			notes: planClickNotes(song, click, clickEnd),
+			notes: ownClicks.has(place.songId) ? [] : planClickNotes(song, click, clickEnd),
 		},
 		[COUNTIN_TRACK]: clipAround(`Count-in — ${title}`, 14, ableSet ? repeats : [...counts, ...repeats]),
 		[CUE_TRACK]: {
@@ -95,14 +108,6 @@ function planSong(
 			endBeat: Math.max(cueClip.endBeat, endBeat),
 		},
 	};
-}
-
-/**
- * Nobody can follow two clicks: where songs overlap, the next one's takes over. Once its marker has changed
- * the tempo, the old click no longer fits the audio that still plays.
- */
-function takeOverClick({ bpm }: SongPlace, next: SongPlace): number {
-	return next.bpm === bpm ? next.contentStartBeat : next.startBeat;
 }
 
 /** At least a beat long, from a whole beat on. */

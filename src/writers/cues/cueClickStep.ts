@@ -20,6 +20,7 @@ import {
 } from "./cueClickPlanner.ts";
 import type { SongPlace } from "./cueNotes.ts";
 import { injectDrumRacks } from "./drumRacks.ts";
+import { findSongsWithOwn } from "./songsWithOwn.ts";
 
 export interface CueClickOptions {
 	sets: OpenSets;
@@ -38,6 +39,7 @@ export interface CueClickResult {
 	/** Why nothing was embedded. */
 	reason?: "missing_input" | "cueclick_off" | "no_rack_assets" | "threw";
 	error?: string;
+	/** False, too, when every song brings its own. */
 	wantClick?: boolean;
 	wantCue?: boolean;
 	copiedSounds?: number;
@@ -105,10 +107,18 @@ function embed(
 	const racks = readRacks(tracks);
 	if (racks.size === 0) return { ok: false, reason: "no_rack_assets" };
 	const { copied, missing } = copyCueSounds(projectPath, soundsOf(racks));
-	const withRacks = injectDrumRacks(sets.read(alsPath).xml, racks, projectPath);
-	const clips = planCueClickClips({
+	const set = sets.read(alsPath);
+	const withRacks = injectDrumRacks(set.xml, racks, projectPath);
+	const show = {
 		songs: songs ?? readGoldTimeline(projectPath),
 		songsById: new Map(project.setlist.songs.map((song) => [song.id, song])),
+		tracks: set.tracks,
+	};
+	const ownClicks = findSongsWithOwn("click", show);
+	const clips = planCueClickClips({
+		...show,
+		ownClicks,
+		ownGuides: findSongsWithOwn("cue", show),
 		noteMaps: buildCueClickNoteMaps(racks),
 		ableSet,
 	});
@@ -127,7 +137,8 @@ function embed(
 		if (!songs) backUpSet(projectPath, alsPath);
 		sets.write(alsPath, writeNextPointeeId(xml, allocId.peekNext()));
 	}
-	return { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
+	const done = { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
+	return { ...done, wantClick: wantClick && show.songs.some(({ songId }) => !ownClicks.has(songId)) };
 }
 
 function readRacks(tracks: readonly CueTrack[]): Map<CueTrack, string> {

@@ -6,12 +6,11 @@ import type { Message } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createIdAllocator, type IdSource, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
-import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
-import { findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
+import { findTrackByName } from "../../live-set/tracks.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
-import { replaceClips } from "../clips/trackClips.ts";
+import { readAudioClips, replaceClips } from "../clips/trackClips.ts";
 import type { LtcTimecode } from "./canonicalSlotPlan.ts";
 import { generateLtcWav, holdsLtc } from "./ltcAudio.ts";
 import { buildLtcAudioClipXml } from "./ltcClipXml.ts";
@@ -66,13 +65,6 @@ interface Stripe {
 	startTimecode: LtcTimecode;
 }
 
-/** A clip that is in the set already. */
-interface PlacedClip {
-	xml: string;
-	startBeat: number;
-	endBeat: number;
-}
-
 /** Both play into the desk, so a stem on the second one keeps the first one silent too. */
 const TIMECODE_TRACK = "8 LTC TIMECODE";
 const DROP_IN_TRACK = "LTC TIMECODE DROP IN";
@@ -88,9 +80,9 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 		const { xml, tracks } = sets.read(projectAlsPath);
 		const track = findTrackByName(tracks, TIMECODE_TRACK, "AudioTrack");
 		if (!track) return { ok: false, reason: "ltc_audio_track_not_found" };
-		const stems = readClips(track);
+		const stems = readAudioClips(track);
 		const dropIn = findTrackByName(tracks, DROP_IN_TRACK, "AudioTrack");
-		const ownTimecode = dropIn ? [...stems, ...readClips(dropIn)] : stems;
+		const ownTimecode = dropIn ? [...stems, ...readAudioClips(dropIn)] : stems;
 		const plan = planLtcSegments(songs, { fps, ownTimecode });
 		const { segments, warnings, error } = plan;
 		const hasSongs = songs.length > 0;
@@ -130,15 +122,6 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 	} catch (error) {
 		return { ok: false, reason: reasonOfFailure, error: errorMessage(error) };
 	}
-}
-
-function readClips(track: TrackEntry): PlacedClip[] {
-	const arrangement = findTagBlock(track.xml, "ArrangerAutomation")?.content ?? "";
-	return Array.from(findTagBlocks(arrangement, "AudioClip"), ({ content: xml }) => ({
-		xml,
-		startBeat: Number(readAttrValue(xml, "CurrentStart")),
-		endBeat: Number(readAttrValue(xml, "CurrentEnd")),
-	}));
 }
 
 function stripeOfSong(segment: LtcSegment): Stripe {
