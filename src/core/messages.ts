@@ -28,6 +28,24 @@ type ValuesOf<Code extends MessageCode> = Record<
 type ValuesIfAny<Code extends MessageCode> =
 	Record<never, never> extends ValuesOf<Code> ? [values?: ValuesOf<Code>] : [values: ValuesOf<Code>];
 
+/** Codes of stems that should be in the set and are not. */
+const MISSING_STEMS: readonly MessageCode[] = [
+	"source_missing",
+	"source_unreadable",
+	"source_not_unpacked",
+	"stem_format_unsupported",
+	"stem_role_unknown",
+	"stem_without_lane",
+	"stem_without_track",
+	"stem_vanished",
+	"stem_without_audio",
+	"stem_not_planned",
+];
+
+export function tellsOfMissingStem({ code }: Message): boolean {
+	return MISSING_STEMS.includes(code);
+}
+
 export function tell<Code extends MessageCode>(code: Code, ...[values]: ValuesIfAny<Code>): Message {
 	return { code, values: values ?? {} };
 }

@@ -91,6 +91,8 @@ export interface ExportState {
 	error: string | null;
 	/** What the user should know before the show, one sentence each. */
 	notes: readonly string[];
+	/** How many of them are about a stem that the new set lacks; these come first. */
+	missingStems: number;
 }
 
 export interface StartDialogState {
@@ -116,6 +118,7 @@ export const IDLE_EXPORT: Readonly<ExportState> = {
 	result: null,
 	error: null,
 	notes: [],
+	missingStems: 0,
 };
 
 export const state: PageState = {

@@ -10,6 +10,7 @@ import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyze
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
 import { groupBy } from "../import/groupBy.ts";
+import { explainMissingLane } from "./missingStem.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
 import { shareTimecode } from "./songHandover.ts";
 import { beatAfter, secondsBetween } from "./tempoMap.ts";
@@ -240,14 +241,7 @@ function warnOfSkippedFile({ songName: song, fileName: file }: SkippedStem): Mes
 }
 
 function warnOfMissingStem({ stem, song, group }: LeftOutStem): Message {
-	return explainMissingStem({ song: song.title, file: stem.fileName }, group);
-}
-
-/** Without a group, its role has no lanes. */
-export function explainMissingStem(about: { song: string; file: string }, group?: LaneGroup): Message {
-	return group
-		? tell("stem_without_lane", { ...about, group: group.name })
-		: tell("stem_role_unknown", about);
+	return explainMissingLane({ song: song.title, file: stem.fileName }, group);
 }
 
 function warnOfCut({ stem, song, group, nextSong }: Clip): Message[] {

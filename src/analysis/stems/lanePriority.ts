@@ -21,7 +21,8 @@ export function laneRank({
 }): number {
 	if (muted) return MUTED;
 	if (/(?<![a-z])fx(?![a-z])|f\/x/i.test(`${fileName} ${role}`)) return EFFECTS;
+	if (role !== "drums") return OTHERS;
 	const name = normalizeRoleText(fileName);
-	const mainDrum = role === "drums" ? MAIN_DRUMS.findIndex((names) => names.test(name)) : -1;
+	const mainDrum = MAIN_DRUMS.findIndex((names) => names.test(name));
 	return mainDrum === -1 ? OTHERS : mainDrum;
 }

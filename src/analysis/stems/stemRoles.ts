@@ -40,11 +40,10 @@ export function classifyRole(
 	isOnlyStem: boolean,
 ): RoleDecision {
 	const slot = (stem.userOverrides?.role ?? stem.assignedStemSlot ?? stem.detectedRole).trim().toLowerCase();
-	const ownName = withoutTitle(stem.originalFileName, song.name);
 	return (
 		decide(SLOT_TO_ROLE.get(slot), 0.99, "slot_mapping") ??
 		decide(detectStemRoleCanonical(slot), 0.98, "mapping") ??
-		decide(detectStemRoleCanonical(ownName), 0.75, "filename") ??
+		decide(detectStemRoleCanonical(withoutTitle(stem.originalFileName, song.name)), 0.75, "filename") ??
 		decide(musicRoleOfTitle(song.name), 0.8, "folder") ??
 		decide(isOnlyStem ? "master" : null, 0.7, "single_file_song") ?? {
 			role: "misc",

@@ -28,17 +28,22 @@ function runningExport({ stage, percent }: ExportState): TemplateResult {
 	`;
 }
 
-function finishedExport({ notes }: ExportState, projectName: string): TemplateResult {
+function finishedExport({ notes, missingStems }: ExportState, projectName: string): TemplateResult {
 	const unit = notes.length === 1 ? t("export.note.one") : t("export.note.many");
+	const sign =
+		missingStems > 0
+			? icon("warn", { tone: "warn", large: true })
+			: icon("check", { tone: "good", large: true });
 	return html`
 		<header class="group">
-			${icon("check", { tone: "good", large: true })}
+			${sign}
 			<h1 class="title what">${t("export.done.title")}</h1>
 			<button class="button quiet square" aria-label=${t("common.close")} @click=${dismissExport}>
 				${icon("close")}
 			</button>
 		</header>
 		<p class="soft">${projectName}${notes.length > 0 ? ` · ${notes.length} ${unit}` : nothing}</p>
+		${missingStems > 0 ? html`<p><b>${describeMissing(missingStems)}</b></p>` : nothing}
 		${noteList(notes)}
 		${isLightshowExportStale() ? lightshowNote() : nothing}
 		<footer class="group">
@@ -55,6 +60,10 @@ function finishedExport({ notes }: ExportState, projectName: string): TemplateRe
 function revealText(): TextKey {
 	if (navigator.userAgent.includes("Macintosh")) return "export.reveal";
 	return navigator.userAgent.includes("Windows") ? "export.reveal.windows" : "export.reveal.other";
+}
+
+function describeMissing(n: number): string {
+	return n === 1 ? t("export.missing.one") : t("export.missing.many", { n });
 }
 
 function lightshowNote(): TemplateResult {

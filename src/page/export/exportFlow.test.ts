@@ -49,12 +49,13 @@ afterEach(() => vi.useRealTimers());
 test("the project is saved before it is built, and what its set lacks is listed once, the worst first", async () => {
 	const missing = tell("source_missing", { song: "Opener", file: "Kick.wav" });
 	const unknown = tell("tempo_unknown", { song: "Opener" });
-	result = { ...built, blockers: [missing], warnings: [unknown, missing] };
+	result = { ...built, blockers: [], warnings: [unknown, missing, missing] };
 	await startExport();
 	expect(requests).toEqual(["save", "build in /Shows/Tour", "unsubscribe"]);
 	expect(state.export).toMatchObject({
 		status: "done",
 		result: { projectPath: "/Shows/Tour", alsPath: "/Shows/Tour/Tour.als" },
+		missingStems: 1,
 		notes: [
 			"Song “Opener”: Source file is missing: Kick.wav",
 			"Song “Opener”: The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",

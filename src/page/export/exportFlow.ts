@@ -1,6 +1,12 @@
 import type { ExportProgressEvent } from "../../build/exportProgress.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import { type Message, messageOfError, messageOfIssue, wordMessage } from "../../core/messages.ts";
+import {
+	type Message,
+	messageOfError,
+	messageOfIssue,
+	tellsOfMissingStem,
+	wordMessage,
+} from "../../core/messages.ts";
 import type { ExportResult } from "../../main/bridge.ts";
 import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
 import { gigLoom } from "../bridge.ts";
@@ -11,7 +17,7 @@ import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
 import { computeStatus } from "./exportStatus.ts";
 
-type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes">;
+type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes" | "missingStems">;
 
 const TICK_MS = 250;
 
@@ -78,9 +84,17 @@ async function makeProjectFolder(): Promise<string | null> {
 /** A set that is not whole is a failure. Its notes tell what else went wrong, or is missing in a whole one. */
 function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
-	const notes = inWords([...blockers, ...warnings]);
+	const messages = [...blockers, ...warnings];
+	const missing = inWords(messages.filter(tellsOfMissingStem));
+	const notes = [...new Set([...missing, ...inWords(messages)])];
 	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return fail(notes);
-	return { status: "done", result: { projectPath, alsPath }, error: null, notes };
+	return {
+		status: "done",
+		result: { projectPath, alsPath },
+		error: null,
+		notes,
+		missingStems: missing.length,
+	};
 }
 
 function inWords(messages: readonly Message[]): string[] {
@@ -88,7 +102,7 @@ function inWords(messages: readonly Message[]): string[] {
 }
 
 function fail([error = t("export.error.unknown"), ...notes]: readonly string[]): ExportEnd {
-	return { status: "error", result: null, error, notes };
+	return { status: "error", result: null, error, notes, missingStems: 0 };
 }
 
 export function dismissExport(): void {

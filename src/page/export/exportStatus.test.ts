@@ -8,6 +8,22 @@ const slot = createSetlistSong({ name: "Umbau & Ansage" });
 const ready = { songs: [song], analysisMode: "auto", routingConfig: null } as const;
 const oneOutput = { ...createDefaultTemplateRoutingConfig(), busTracks: [], technicalTracks: [] };
 
+test("the stems that the set will lack are named before the export", () => {
+	const files = "Claps,Crash,Hat,Kick,Ride,Snare,Toms".split(",");
+	const stems = [...files.map((name) => `${name}.wav`), "Full Mix.wav", "Vox.m4a"].map((fileName) => {
+		const role = { F: "Full Mix", V: "Main Vocals" }[fileName[0] ?? ""] ?? "Drums";
+		return { id: fileName, fileName, path: `/stems/${fileName}`, role };
+	});
+	const { items } = computeStatus({ ...ready, songs: [{ ...song, stems }] });
+	expect(items.slice(1)).toEqual([
+		"Song “Neon Harbour”: “Vox.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
+		...["Ride.wav", "Toms.wav"].map(
+			(file) =>
+				`Song “Neon Harbour”: “${file}” is missing from the set, because no track is left in “DRUMS”. Mix stems together.`,
+		),
+	]);
+});
+
 test.each([
 	["nothing", { ...ready, songs: [] }, "red", ["Add songs to the setlist"]],
 	["no choice", { ...ready, analysisMode: null }, "red", ["Choose Analyze or Manual"]],

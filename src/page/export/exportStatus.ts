@@ -1,7 +1,9 @@
+import { type Message, wordMessage } from "../../core/messages.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { routingRows } from "../project/routing.ts";
 import type { PageState } from "../store.ts";
-import { t } from "../texts/texts.ts";
+import { getLang, t } from "../texts/texts.ts";
 
 /** "red": an export is impossible. There is no green: the settings are always worth a look. */
 export interface ExportStatus {
@@ -24,7 +26,26 @@ export function computeStatus({ songs, analysisMode, routingConfig }: StatusFiel
 			),
 		);
 	}
-	return { level: "yellow", label: t("status.exportWithHints"), items: [t("status.checkSettings")] };
+	const missing = songs.flatMap(findMissingStems).map((message) => wordMessage(message, getLang()));
+	return {
+		level: "yellow",
+		label: t("status.exportWithHints"),
+		items: [t("status.checkSettings"), ...missing],
+	};
+}
+
+/** The status is drawn after every key, and reading the names of a whole show takes longer than that. */
+const missingStems = new WeakMap<SetlistSong, { stems: string; messages: Message[] }>();
+
+function findMissingStems(song: SetlistSong): Message[] {
+	const { name, stems } = song;
+	const facts = stems.map(({ fileName, path, role, muted }) => [fileName, path, role, muted]);
+	const asked = JSON.stringify([name, facts]);
+	const known = missingStems.get(song);
+	if (known?.stems === asked) return known.messages;
+	const messages = findStemsLeftOut(song);
+	missingStems.set(song, { stems: asked, messages });
+	return messages;
 }
 
 /** What a song needs before it can have its place in the show, by name. */

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { type SetlistSong, type SetlistStem, stemSeconds } from "../../planning/setlist/setlistSong.ts";
+import { coveredMixes } from "../../planning/setlist/songMix.ts";
 import { icon, onEntry, picker } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
 import { getLang, t } from "../texts/texts.ts";
@@ -45,20 +46,25 @@ function emptyList(): TemplateResult {
 	`;
 }
 
-function stemList({ stems }: SetlistSong): TemplateResult {
+function stemList(song: SetlistSong): TemplateResult {
+	const covered = coveredMixes(song);
 	return html`
 		<h2 class="heading">${t("stems.detected")}</h2>
-		<div class="card">${repeat(stems, ({ id }) => id, stemRow)}</div>
+		<div class="card">${repeat(
+			song.stems,
+			({ id }) => id,
+			(stem) => stemRow(stem, covered.includes(stem)),
+		)}</div>
 	`;
 }
 
-function stemRow(stem: SetlistStem): TemplateResult {
+function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
 	const { id, fileName, role } = stem;
 	return html`
 		<div class="row slim">
 			${icon("wave", { tone: stemColor(role) })}
 			<b class="what cut" title=${fileName}>${fileName}</b>
-			<span class="note">${formatFacts(stem)}</span>
+			<span class="note">${isCovered ? t("stems.covered") : formatFacts(stem)}</span>
 			${picker({
 				options: roleOptions(role),
 				value: role,

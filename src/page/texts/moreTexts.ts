@@ -4,6 +4,7 @@ export const MORE_TEXTS = {
 		"bpm.beats": "Beats",
 		"bpm.beatValue": "Beat value",
 		"stems.role": "Role",
+		"stems.covered": "muted, as its instruments are here",
 		"sec.type": "Type",
 		"sidebar.newSlot": "New Slot",
 		"song.remove.title": "Remove “{name}”?",
@@ -40,6 +41,8 @@ export const MORE_TEXTS = {
 			"It stays open so that nothing is lost. Is its folder within reach, and is there room on the disk?",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
+		"export.missing.one": "One stem is missing from the set.",
+		"export.missing.many": "{n} stems are missing from the set.",
 		"export.folderTaken":
 			"There already is a project “{name}” in this place, and it stays as it is. Choose another place, or rename this project first.",
 	},
@@ -47,6 +50,7 @@ export const MORE_TEXTS = {
 		"bpm.beats": "Zählzeiten",
 		"bpm.beatValue": "Notenwert",
 		"stems.role": "Rolle",
+		"stems.covered": "stumm, weil seine Instrumente da sind",
 		"sec.type": "Typ",
 		"sidebar.newSlot": "Neuer Slot",
 		"song.remove.title": "„{name}“ entfernen?",
@@ -85,6 +89,8 @@ export const MORE_TEXTS = {
 			"Es bleibt offen, damit nichts verloren geht. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
+		"export.missing.one": "Ein Stem fehlt im Set.",
+		"export.missing.many": "{n} Stems fehlen im Set.",
 		"export.folderTaken":
 			"Hier liegt schon ein Projekt „{name}“, und es bleibt, wie es ist. Wähle einen anderen Ort oder benenne dieses Projekt vorher um.",
 	},

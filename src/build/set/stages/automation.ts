@@ -13,8 +13,11 @@ export function buildAutomation(build: StagedBuild): StageOutcome {
 	};
 }
 
+/** One tempo for all songs can be what the user wants: the report says so, and nobody else. */
 function warnOfTempo({ tempoCollapseWarning }: CompileReport): Message[] {
-	return tempoCollapseWarning ? [tempoCollapseWarning] : [];
+	return tempoCollapseWarning && tempoCollapseWarning.code !== "one_tempo_for_all"
+		? [tempoCollapseWarning]
+		: [];
 }
 
 function warnOfFaders({ automationPlan, warnings = [] }: CompileReport): Message[] {

@@ -1,0 +1,32 @@
+import { laneRank } from "../../analysis/stems/lanePriority.ts";
+import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
+import { type Message, tell } from "../../core/messages.ts";
+import { extOf, isPlayable } from "../../core/text.ts";
+import { groupBy } from "../../import/groupBy.ts";
+import { explainMissingLane } from "../missingStem.ts";
+import { roleInShow } from "./roleInShow.ts";
+import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+import { coveredMixes, silentStems } from "./songMix.ts";
+
+/** Which stems of a song an export will leave out of the set, and why. */
+export function findStemsLeftOut(song: SetlistSong): Message[] {
+	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
+	const isReadable = ({ path, fileName }: SetlistStem) => isPlayable(extOf(path || fileName));
+	const silent = silentStems(song);
+	const covered = coveredMixes(song);
+	const stems = song.stems.filter(isReadable).map((stem) => {
+		const role = roleInShow(stem, song);
+		return { stem, rank: laneRank({ ...stem, role, muted: silent.has(stem) }), group: ROLE_LANES.get(role) };
+	});
+	const withoutLane = Array.from(groupBy(stems, ({ group }) => group)).flatMap(([group, sameGroup]) =>
+		sameGroup.toSorted((a, b) => a.rank - b.rank).slice(group?.lanes.length ?? 0),
+	);
+	return [
+		...song.stems
+			.filter((stem) => !isReadable(stem))
+			.map((stem) => tell("stem_format_unsupported", about(stem))),
+		...withoutLane
+			.filter(({ stem }) => !covered.includes(stem))
+			.map(({ stem, group }) => explainMissingLane(about(stem), group)),
+	];
+}
