@@ -6,6 +6,7 @@ import { generateProjectArtifacts } from "../../src/build/projectGenerator.ts";
 import { safePathSegment } from "../../src/core/pathSegment.ts";
 import { resolveWritePath } from "../../src/core/project/projectLayout.ts";
 import type { ProjectSettings } from "../../src/core/project/projectModel.ts";
+import type { TemplateRoutingConfig } from "../../src/core/project/templateRoutingRecords.ts";
 import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
 import { runImportPipeline } from "../../src/import/importPipeline.ts";
 import { listFilesInFolder, writeJson } from "../../src/import/projectFs.ts";
@@ -45,16 +46,18 @@ export interface ShowOptions {
 	name: string;
 	songs: readonly SetlistSong[];
 	settings?: Partial<ProjectSettings>;
+	routingConfig?: TemplateRoutingConfig | null;
 	useAudioEngine: boolean;
 	onProgress?: TellProgress;
 }
 
 export function exportShow(options: ShowOptions): ProjectArtifactsResult {
-	const { parentFolder, name, songs, useAudioEngine, onProgress = () => {} } = options;
+	const { parentFolder, name, songs, routingConfig = null, useAudioEngine, onProgress = () => {} } = options;
 	const settings = createProjectSettings(options.settings);
 	const saved = createSavedProject({
 		name,
 		settings,
+		routingConfig,
 		songs,
 		analysisMode: useAudioEngine ? "auto" : "manual",
 	});
