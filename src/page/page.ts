@@ -5,7 +5,7 @@ import { dismissExport } from "./export/exportFlow.ts";
 import { statusBar, statusPopover } from "./export/statusBar.ts";
 import { icon } from "./helpers/controls.ts";
 import { restoreEntry, watchEntries } from "./helpers/entries.ts";
-import { keepFocus, watchFocus } from "./helpers/keepFocus.ts";
+import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
 import { mainPane } from "./mainPane.ts";
 import { hideNotice } from "./notices.ts";
 import { startDialog } from "./project/startDialog.ts";
@@ -31,8 +31,8 @@ function page(state: PageState): TemplateResult {
 	return html`
 		<div class="window">
 			<div style="display: contents" ?inert=${dialog !== nothing}>
-				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${statusBar(state)}
-				${hintBar()} ${statusPopover(state)}
+				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${hintBar()}
+				${statusBar(state)} ${statusPopover(state)}
 			</div>
 			${dialog === nothing ? nothing : html`<div class="overlay">${dialog}</div>`}
 		</div>
@@ -103,8 +103,7 @@ export function renderAll(): void {
 	try {
 		while (isOutdated) {
 			isOutdated = false;
-			render(page(state), document.body);
-			keepFocus();
+			drawKeepingFocus(() => render(page(state), document.body));
 		}
 	} finally {
 		isDrawing = false;

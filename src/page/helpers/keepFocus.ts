@@ -2,17 +2,18 @@
  * The control that the keyboard stands on, by its name and which one of that name it is. Drawing the page anew
  * can take it away, for a while or for good, and the keyboard with it.
  */
-let place: { control: HTMLElement; name: string; number: number; isAway: boolean } | null = null;
+let place: { name: string; number: number } | null = null;
+let isDrawing = false;
 
 export function watchFocus(): void {
-	document.addEventListener("focusin", ({ target: control }) => {
-		if (!(control instanceof HTMLElement) || isPassing(control)) return;
-		const name = nameOf(control);
-		place = { control, name, number: controlsCalled(name).indexOf(control), isAway: false };
+	document.addEventListener("focusin", ({ target }) => {
+		if (!(target instanceof HTMLElement) || isPassing(target)) return;
+		const name = nameOf(target);
+		place = { name, number: controlsCalled(name).indexOf(target) };
 	});
-	// A click beside all controls gives the place up.
-	document.addEventListener("pointerdown", ({ target }) => {
-		if (!isPassing(target)) place = null;
+	document.addEventListener("focusout", ({ target, relatedTarget }) => {
+		const isTakenAway = isDrawing || (target instanceof Element && target.closest("[inert]"));
+		if (!isTakenAway && !isPassing(target) && !isPassing(relatedTarget)) place = null;
 	});
 }
 
@@ -21,11 +22,14 @@ function isPassing(target: EventTarget | null): boolean {
 	return target instanceof Element && target.closest(".overlay, .popover, .notice") !== null;
 }
 
-/** To be called after every drawing. */
-export function keepFocus(): void {
-	if (!place) return;
-	place.isAway ||= !place.control.isConnected || place.control.closest("[inert]") !== null;
-	if (!place.isAway || document.activeElement !== document.body) return;
+export function drawKeepingFocus(draw: () => void): void {
+	isDrawing = true;
+	try {
+		draw();
+	} finally {
+		isDrawing = false;
+	}
+	if (!place || document.activeElement !== document.body) return;
 	const controls = controlsCalled(place.name);
 	(controls[place.number] ?? controls.at(-1))?.focus();
 }
