@@ -8,7 +8,7 @@ from argparse import ArgumentParser
 from concurrent.futures import ProcessPoolExecutor
 from threading import Thread
 
-from engine.analysis import analyse_file
+from engine.analysis import analyse_file, analyse_song
 from engine.answer import answer
 
 # Windows can wait for no more than 61.
@@ -28,22 +28,23 @@ def analyse():
     # A fork has the libraries loaded already; other systems have no safe one.
     context = multiprocessing.get_context("fork" if sys.platform == "linux" else "spawn")
     with ProcessPoolExecutor(processes, context, initializer=end_with_parent) as pool:
-        pending = {
-            path: pool.submit(analyse_file, path, roles.get(path, ""), options.deep_sections)
-            for path in files
-        }
-        results = {path: result_of(future) for path, future in pending.items()}
+        pending = {path: pool.submit(analyse_file, path, roles.get(path, "")) for path in files}
+        heard = {path: outcome_of(future) for path, future in pending.items()}
+    results = {path: result for path, (result, _) in heard.items()}
+    stems = {path: stem for path, (_, stem) in heard.items() if stem}
+    if stems:
+        analyse_song(results, stems, options.deep_sections)
     return {"ok": True, "version": 1, "engineMarker": "gigloom-engine-1", "results": results}
 
 
-def result_of(future):
+def outcome_of(future):
     """A number that JSON has no word for fails its own file, not all of them."""
     try:
-        result = future.result()
+        result, stem = future.result()
         json.dumps(result, allow_nan=False)
-        return result
+        return result, stem
     except Exception as error:
-        return {"ok": False, "error": str(error)}
+        return {"ok": False, "error": str(error)}, None
 
 
 def end_with_parent():

@@ -1,6 +1,7 @@
-import { execFileSync, spawn, spawnSync } from "node:child_process";
+import { execFile, execFileSync, spawn, spawnSync } from "node:child_process";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { generateLtcWav } from "../src/writers/timecode/ltcAudio.ts";
@@ -10,10 +11,12 @@ import {
 	chord,
 	click,
 	noise,
+	note,
 	type Pattern,
 	play,
 	rockBeat,
 	sine,
+	struck,
 	Tape,
 	waltzBeat,
 } from "./makeAudio.ts";
@@ -33,7 +36,33 @@ function engine(script: string, args: string[], pythonOptions: string[] = []) {
 	return JSON.parse(spawnSync("python3", [...pythonOptions, program, ...args], { encoding: "utf8" }).stdout);
 }
 
-describe("analysis", () => {
+/** By ffmpeg. One channel plays on both loudspeakers. */
+function loudnessOf(path: string): number {
+	const filter = ["-af", "ebur128=dualmono=true", "-f", "null", "-"];
+	const { stderr } = spawnSync("ffmpeg", ["-i", path, ...filter], { encoding: "utf8" });
+	return Number(/I:\s+(-[\d.]+) LUFS\s+Threshold/.exec(stderr)?.[1]);
+}
+
+type Result = Record<string, unknown>;
+
+/** What the engine measures in the files of one song, by name. */
+async function hear(stems: readonly (readonly [name: string, role: string])[]): Promise<Map<string, Result>> {
+	const paths = stems.map(([name]) => pathOf(`${name}.wav`));
+	const program = join(applicationRoot, "scripts/analyze_audio.py");
+	const args = [program, "--files", ...paths, "--roles", ...stems.map(([, role]) => role)];
+	const reply = JSON.parse((await promisify(execFile)("python3", args)).stdout);
+	expect(reply).toMatchObject({ ok: true, version: 1 });
+	expect(Object.keys(reply.results)).toEqual(paths);
+	return new Map(stems.map(([name], index) => [name, reply.results[paths[index] ?? ""]]));
+}
+
+/** The bars on which sections start. */
+function barsOf(result: Result | undefined, barSeconds: number): number[] {
+	const sections = result?.sections as { startSeconds: number }[];
+	return sections.map(({ startSeconds }) => Math.round(startSeconds / barSeconds));
+}
+
+describe("analysis of a file", () => {
 	const inMinor = [
 		[54, 57, 61],
 		[59, 62, 66],
@@ -48,11 +77,6 @@ describe("analysis", () => {
 	].map((notes) => chord(notes, [0]));
 	const withBeat = (beat: Pattern[], chords: Pattern[][]) => chords.map((patterns) => [...beat, ...patterns]);
 
-	/** One chord a bar, which sounds to its end. */
-	const held = [220, 196, 164.8, 146.8].map((root) =>
-		[1, 1.25, 1.5].map((step) => ({ sound: sine(root * step, 0.1), beats: [0], lengthBeats: 4 })),
-	);
-
 	/** Chords alone for 8 bars, with drums for 12, drums alone for 8, and everything to the end. */
 	const changing = new Tape(76);
 	play(changing, inMinor, { bpm: 120, toBar: 20 });
@@ -61,6 +85,7 @@ describe("analysis", () => {
 
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
+		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
 		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
 		["chords", "misc", play(new Tape(40), inMajor, { bpm: 120 })],
 		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
@@ -74,24 +99,24 @@ describe("analysis", () => {
 			"",
 			play(new Tape(30), [[{ sound: sine(60), beats: [0, 1, 2, 3], lengthBeats: 0.1 }]], { bpm: 90 }),
 		],
-		["bars alone", "", play(new Tape(45, 48000), held, { bpm: 136 })],
-		["noise", "fx", new Tape(10).add(noise(0.1))],
-		["silence", "fx", new Tape(5)],
 	];
-	const measured = new Map<string, Record<string, unknown>>();
+	const measured = new Map<string, Result>();
 
-	beforeAll(() => {
-		const paths = files.map(([name, , tape]) => save(`${name}.wav`, tape.toWav()));
-		const otherBytes = wavFile({ encoding: 3, bitDepth: 32, data: Buffer.alloc(400_000, 0x7e) });
-		paths.push(save("broken.wav", Buffer.from("no audio")), pathOf("missing.wav"));
-		paths.push(save("no floats.wav", otherBytes));
-		const roles = paths.map((_, index) => files[index]?.[1] ?? "");
-		const reply = engine("analyze_audio.py", ["--files", ...paths, "--roles", ...roles]);
-		expect(reply).toMatchObject({ ok: true, version: 1 });
-		expect(Object.keys(reply.results)).toEqual(paths);
-		for (const path of paths) measured.set(path, reply.results[path]);
+	beforeAll(async () => {
+		for (const [name, , tape] of files) save(`${name}.wav`, tape.toWav());
+		save("noise.wav", new Tape(10).add(noise(0.1)).toWav());
+		save("silence.wav", new Tape(5).toWav());
+		save("broken.wav", Buffer.from("no audio"));
+		save("no floats.wav", wavFile({ encoding: 3, bitDepth: 32, data: Buffer.alloc(400_000, 0x7e) }));
+		const music = files.map(([name, role]) => [[name, role]] as const);
+		const noMusic = ["noise", "silence", "broken", "missing", "no floats"].map(
+			(name) => [name, "fx"] as const,
+		);
+		for (const results of await Promise.all([...music, noMusic].map(hear))) {
+			for (const [name, result] of results) measured.set(name, result);
+		}
 	});
-	const resultOf = (name: string) => measured.get(pathOf(`${name}.wav`));
+	const resultOf = (name: string) => measured.get(name);
 
 	it.each([
 		["click", 93.7, 0.02],
@@ -132,16 +157,21 @@ describe("analysis", () => {
 			timeSignatureNumerator: 3,
 			timeSignatureDenominator: 4,
 		});
-		for (const name of ["even beat", "bars alone"]) {
-			expect(resultOf(name)).not.toHaveProperty("timeSignatureNumerator");
-		}
+		expect(resultOf("even beat")).not.toHaveProperty("timeSignatureNumerator");
+	});
+
+	it("counts all stems as their click does", async () => {
+		const results = await hear([
+			["minor", "master"],
+			["half-time click", "click"],
+		]);
+		expect(results.get("minor")).toMatchObject({ tempoSource: "click_onset_regression", keyEstimate: "F#" });
+		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3 / 2, 1);
 	});
 
 	it("finds the bars where the music changes", () => {
-		const sections = resultOf("changing")?.sections as { startSeconds: number; endSeconds: number }[];
-		const bars = sections.map((section) => Math.round(section.startSeconds / 2));
-		expect(bars).toEqual([0, 8, 20, 28]);
-		expect(sections.at(-1)?.endSeconds).toBe(76);
+		expect(barsOf(resultOf("changing"), 2)).toEqual([0, 8, 20, 28]);
+		expect(resultOf("changing")).toMatchObject({ sections: [{}, {}, {}, { endSeconds: 76 }] });
 		expect(resultOf("minor")?.sections).toEqual([]);
 	});
 
@@ -164,11 +194,7 @@ describe("analysis", () => {
 		);
 		const { results } = engine("analyze_audio.py", ["--files", ...paths]);
 		for (const path of paths) {
-			const { stderr } = spawnSync("ffmpeg", ["-i", path, "-af", "ebur128", "-f", "null", "-"], {
-				encoding: "utf8",
-			});
-			const expected = Number(/I:\s+(-[\d.]+) LUFS\s+Threshold/.exec(stderr)?.[1]);
-			expect(Math.abs(results[path].integratedLufs - expected)).toBeLessThan(0.1);
+			expect(Math.abs(results[path].integratedLufs - loudnessOf(path))).toBeLessThan(0.1);
 			expect(results[path].peakDbfs).toBeCloseTo(20 * Math.log10(0.31), 0);
 		}
 	});
@@ -192,6 +218,49 @@ describe("analysis", () => {
 		child.kill("SIGKILL");
 		const isRunning = () => lines("ps", "-o", "stat=", "-p", worker).some((state) => !state.startsWith("Z"));
 		await expect.poll(isRunning, { timeout: 120_000 }).toBe(false);
+	});
+});
+
+describe("analysis of a song", () => {
+	const barSeconds = 5 / 3;
+	const roots = [48, 53, 55, 48];
+	const bass = roots.map((root) => [{ sound: note(root - 12), beats: [0], lengthBeats: 3 }]);
+	const piano = roots.map((root) => [4, 7].map((step) => ({ sound: note(root + step, 0.1), beats: [1, 2] })));
+	const shaker = [[{ sound: struck(noise(0.2), 0.02), beats: [0, 1, 2] }]];
+
+	/** Bass, piano and shaker enter together or take turns: none of them knows all bars, notes and changes. */
+	const parts: [name: string, role: string, bars: Pattern[][], ...fromTo: [number, number][]][] = [
+		["bass", "Bass", bass, [0, 20], [28, 36]],
+		["piano", "Keys", piano, [8, 28]],
+		["shaker", "Drums", shaker, [8, 36]],
+	];
+	const stems = parts.map(([name, role]) => [name, role] as const);
+
+	beforeAll(() => {
+		const paths = parts.map(([name, , bars, ...turns], index) => {
+			const tape = new Tape(36 * barSeconds);
+			for (const [fromBar, toBar] of turns) play(tape, bars, { bpm: 108, beatsPerBar: 3, fromBar, toBar });
+			return save(`${name}.wav`, tape.toWav({ channels: 1 + (index % 2) }));
+		});
+		const mix = engine("mix_stems.py", ["--stems", ...paths, "--output", pathOf("full mix.wav")]);
+		expect(mix.limiter_engaged).toBe(false);
+	});
+
+	it("gives every stem the song's key, its bars, and those where others enter and leave", async () => {
+		for (const result of (await hear(stems)).values()) {
+			expect(result).toMatchObject({ keyEstimate: "C", keyMode: "major" });
+			const { tempoBpm, timeSignatureNumerator } = result;
+			expect((60 / Number(tempoBpm)) * Number(timeSignatureNumerator)).toBeCloseTo(barSeconds, 2);
+			expect(barsOf(result, barSeconds)).toEqual([0, 8, 20, 28]);
+		}
+	});
+
+	it("measures what sounds together, without the full mix beside it", async () => {
+		const expected = loudnessOf(pathOf("full mix.wav"));
+		const results = await hear([...stems, ["full mix", "Full Mix"]]);
+		const loudness = (name: string) => Number(results.get(name)?.songIntegratedLufs);
+		for (const [name] of stems) expect(Math.abs(loudness(name) - expected)).toBeLessThan(0.3);
+		expect(loudness("full mix")).toBeGreaterThan(expected + 2);
 	});
 });
 

@@ -1,4 +1,4 @@
-"""Everything that the engine measures in one audio file."""
+"""Everything that the engine measures: in each audio file, and in the files of a song together."""
 
 from __future__ import annotations
 
@@ -8,16 +8,19 @@ import numpy as np
 
 from .audio import highest_peak, open_audio, read_blocks
 from .clicks import PeakLevels, measure_click
-from .harmony import measure_key, measure_notes
-from .loudness import LoudnessMeter
+from .harmony import measure_note_use, measure_notes
+from .loudness import LoudnessMeter, integrated_loudness
 from .rhythm import measure_rhythm, percussive_share
+from .song import Song, Stem
 from .sound import BandLevels, Pitches
-from .structure import measure_sections
 
 # Below it there is no music to speak of, only a sound.
 SHORTEST_MUSIC_SECONDS = 2
 # What is played for the band alone says nothing about the song's key or sections, and must not decide them.
 REFERENCE_ROLES = ("cue", "guide", "ltc", "timecode")
+FULL_MIX_ROLES = ("master", "full mix")
+# A bar looks the same in a picture with a quarter of the rows.
+ROWS_TOGETHER = 4
 
 
 @dataclass
@@ -26,21 +29,47 @@ class Sound:
 
     duration: float
     peak: float
-    loudness: float | None
+    energies: np.ndarray
     bands: BandLevels
     pitches: Pitches
     peaks: PeakLevels
 
 
-def analyse_file(path, role, deep):
-    """What cannot be measured is left out."""
+def analyse_file(path, role):
+    """What the file tells alone, and what its song needs of it: nothing of a click, for example."""
     sound = listen(path)
     measured = {"ok": True, "durationSeconds": sound.duration}
+    stem = None
     if sound.peak > 0:
         measured["peakDbfs"] = 20 * np.log10(sound.peak)
-        measured["integratedLufs"] = sound.loudness
+        measured["integratedLufs"] = integrated_loudness(sound.energies)
         if sound.duration >= SHORTEST_MUSIC_SECONDS:
-            measured |= measure_music(sound, role, deep)
+            music, stem = measure_music(sound, role.lower())
+            measured |= music
+    return tidy(measured), stem
+
+
+def analyse_song(results, stems, deep):
+    """Adds to the result of each stem what all of them tell together, in bars of the tempo that it was heard at."""
+    song = Song(list(stems.values()))
+    clicks = [result for result in results.values() if result.get("clickDetected")]
+    if clicks:
+        click = max(clicks, key=lambda result: result["tempoConfidence"])
+        tempo = {name: click[name] for name in ("tempoBpm", "tempoConfidence", "tempoSource")}
+        for path in stems:
+            results[path] |= tempo
+    key = describe_key(song.key())
+    # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
+    loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}
+    tempos = {results[path].get("tempoBpm") for path in stems}
+    in_bars = {bpm: describe_bars(song, bpm, deep) for bpm in tempos}
+    for path, stem in stems.items():
+        together = {"songIntegratedLufs": loudness[stem.is_full_mix], **key}
+        results[path] |= tidy(together | in_bars[results[path].get("tempoBpm")])
+
+
+def tidy(measured):
+    """What cannot be measured is left out."""
     return {
         name: round(float(value), 3) if isinstance(value, (float, np.floating)) else value
         for name, value in measured.items()
@@ -67,9 +96,9 @@ def listen(path):
     return Sound(frames / rate, peak, meter.result(), *pictures)
 
 
-def measure_music(sound, role, deep):
+def measure_music(sound, role):
     levels, levels_per_second = sound.bands.result(), sound.bands.per_second
-    is_click = "click" in role.lower()
+    is_click = "click" in role
     click = measure_click(sound.peaks.result(), sound.peaks.per_second, levels, levels_per_second)
     if click and (is_click or click.is_unmistakable):
         return {
@@ -77,43 +106,52 @@ def measure_music(sound, role, deep):
             "tempoConfidence": 0.98 * click.steadiness,
             "tempoSource": "click_onset_regression",
             "clickDetected": True,
-        }
-    if any(word in role.lower() for word in REFERENCE_ROLES):
-        return {}
-    rhythm = describe_rhythm(measure_rhythm(levels, levels_per_second))
+        }, None
+    if any(word in role for word in REFERENCE_ROLES):
+        return {}, None
+    rhythm, echoes = measure_rhythm(levels, levels_per_second)
     if is_click:
-        return rhythm
+        return describe_rhythm(rhythm), None
 
     notes, in_tune = measure_notes(sound.pitches.result())
-    measured = {
-        "percussiveRatio": percussive_share(levels),
-        **rhythm,
-        **describe_key(measure_key(notes, in_tune)),
-    }
-    # A sound without a pulse changes in the time of a usual bar.
-    bar_seconds = 60 / measured.get("tempoBpm", 120) * measured.get("timeSignatureNumerator", 4)
-    measured["sections"] = measure_sections(
-        levels, levels_per_second, notes, sound.pitches.per_second, bar_seconds, sound.duration, deep
+    stem = Stem(
+        is_full_mix=any(word in role for word in FULL_MIX_ROLES),
+        duration=sound.duration,
+        energies=sound.energies,
+        levels=(join_rows(levels), levels_per_second / ROWS_TOGETHER),
+        notes=(notes, sound.pitches.per_second),
+        note_use=measure_note_use(notes, in_tune),
+        echoes=None if echoes is None else (echoes, levels_per_second),
     )
-    return measured
+    return {"percussiveRatio": percussive_share(levels), **describe_rhythm(rhythm)}, stem
+
+
+def join_rows(levels):
+    whole = len(levels) // ROWS_TOGETHER * ROWS_TOGETHER
+    return levels[:whole].reshape(-1, ROWS_TOGETHER, levels.shape[1]).mean(axis=1)
 
 
 def describe_rhythm(rhythm):
     if rhythm is None:
         return {}
-    tempo = {
+    return {
         "tempoBpm": rhythm.bpm,
         "tempoConfidence": rhythm.confidence,
         "tempoSource": "onset_repetition",
         "tempoMethodsAgreed": rhythm.methods_agree,
     }
-    if rhythm.beats_per_bar is None:
-        return tempo
+
+
+def describe_bars(song, bpm, deep):
+    meter = song.meter(bpm)
+    sections = {"sections": song.sections(bpm, meter, deep)}
+    if meter is None:
+        return sections
     return {
-        **tempo,
-        "timeSignatureNumerator": rhythm.beats_per_bar,
+        "timeSignatureNumerator": meter.beats,
         "timeSignatureDenominator": 4,
-        "timeSignatureConfidence": rhythm.meter_confidence,
+        "timeSignatureConfidence": meter.confidence,
+        **sections,
     }
 
 

@@ -32,11 +32,17 @@ def measure_notes(pitches):
     return np.sqrt(notes), abs(tuning)
 
 
-def measure_key(notes, in_tune):
-    """None for sound without notes."""
+def measure_note_use(notes, in_tune):
+    """How much of the sound each note has; None for sound without notes."""
     use = notes.mean(axis=0)
-    if in_tune < LEAST_IN_TUNE or use.std() == 0:
+    return use / use.sum() if in_tune >= LEAST_IN_TUNE and use.std() > 0 else None
+
+
+def measure_key(uses):
+    """The key of stems that play together. A quiet one tells as much of it as a loud one."""
+    if not uses:
         return None
+    use = np.mean(uses, axis=0)
     matches = sorted(
         (np.corrcoef(use, np.roll(expected, keynote))[0, 1], keynote, mode)
         for mode, expected in NOTE_USE.items()

@@ -7,8 +7,8 @@ from scipy.signal import sosfilt
 
 STEPS_PER_SECOND = 10
 STEPS_PER_BLOCK = 4
-# Left, right, centre, low frequencies, and the two surround channels.
-CHANNEL_WEIGHTS = [1, 1, 1, 0, 1.41, 1.41]
+# One channel plays on two loudspeakers. Six are left, right, centre, low frequencies, and two at the back.
+CHANNEL_WEIGHTS = {1: [2], 6: [1, 1, 1, 0, 1.41, 1.41]}
 
 
 class LoudnessMeter:
@@ -16,28 +16,32 @@ class LoudnessMeter:
         self.filters = ear_weighting(rate)
         self.state = np.zeros((2, channels, 2))
         self.step = round(rate / STEPS_PER_SECOND)
-        self.weights = CHANNEL_WEIGHTS if channels == 6 else [1] * channels
+        self.weights = CHANNEL_WEIGHTS.get(channels, [1] * channels)
         self.rest = np.empty((channels, 0))
-        self.energies = []
+        self.blocks = []
 
     def feed(self, channels):
         heard, self.state = sosfilt(self.filters, channels, zi=self.state)
         heard = np.concatenate([self.rest, heard], axis=1)
         whole = heard.shape[1] // self.step * self.step
         steps = heard[:, :whole].reshape(len(heard), -1, self.step)
-        self.energies.append(self.weights @ np.einsum("cst,cst->cs", steps, steps) / self.step)
+        self.blocks.append(self.weights @ np.einsum("cst,cst->cs", steps, steps) / self.step)
         self.rest = heard[:, whole:]
 
     def result(self):
-        """In LUFS; None for silence and for what is shorter than a single measurement."""
-        energies = np.concatenate(self.energies)
-        if len(energies) < STEPS_PER_BLOCK:
-            return None
-        blocks = np.convolve(energies, np.ones(STEPS_PER_BLOCK) / STEPS_PER_BLOCK, "valid")
-        audible = blocks[blocks > power_of(-70)]
-        if len(audible) == 0:
-            return None
-        return loudness_of(audible[audible > audible.mean() / 10].mean())
+        """The energy of each step. Those of sounds that play together add up."""
+        return np.concatenate(self.blocks)
+
+
+def integrated_loudness(energies):
+    """In LUFS; None for silence and for what is shorter than a single measurement."""
+    if len(energies) < STEPS_PER_BLOCK:
+        return None
+    blocks = np.convolve(energies, np.ones(STEPS_PER_BLOCK) / STEPS_PER_BLOCK, "valid")
+    audible = blocks[blocks > power_of(-70)]
+    if len(audible) == 0:
+        return None
+    return loudness_of(audible[audible > audible.mean() / 10].mean())
 
 
 def loudness_of(power):

@@ -1,4 +1,4 @@
-"""Tempo and meter from the moments at which something begins to sound."""
+"""The tempo, from the moments at which something begins to sound."""
 
 from __future__ import annotations
 
@@ -15,11 +15,12 @@ USUAL_TEMPOS = -1.9 * np.log2(TEMPOS / 100) ** 2
 SAME_TEMPO = 0.04
 # Drums and plucked strings reach several times as much; what swells and fades stays well below.
 LEAST_ONSET = 0.12
+# Of the whole length; later, too little is left to compare.
+LATEST_ECHO = 0.75
 # What does not even come back after a bar has no beat.
 LEAST_REPETITION = 0.1
 # In frames; within so few, beats that differ by a percent stay together.
 GRID_STEP = 100
-METERS = (3, 4, 5, 7)
 
 
 @dataclass
@@ -27,30 +28,23 @@ class Rhythm:
     bpm: float
     confidence: float
     methods_agree: bool
-    beats_per_bar: int | None
-    meter_confidence: float
 
 
 def measure_rhythm(levels, frames_per_second):
-    """None for sound without a pulse."""
+    """The rhythm, and its echoes; None for sound without a pulse, and for sound in which nothing strikes."""
     onsets = find_onsets(levels, frames_per_second)
     if len(onsets) < 4 * frames_per_second or np.percentile(onsets.max(axis=1), 99) < LEAST_ONSET:
-        return None
+        return None, None
     onsets = balance(onsets)
-    likeness = self_likeness(onsets)
+    echoes = find_echoes(onsets)
+    likeness = self_likeness(echoes)
     tempo, certainty, agree = choose_tempo(onsets, likeness, frames_per_second)
     beat = 60 * frames_per_second / tempo
     if likeness_after(np.array([3, 4]) * beat, likeness).max() < LEAST_REPETITION:
-        return None
+        return None, echoes
     beat = fit_beat(onsets.sum(axis=1), beat)
-    beats_per_bar, meter_confidence = find_meter(likeness, beat) if agree else (None, 0)
-    return Rhythm(
-        bpm=60 * frames_per_second / beat,
-        confidence=0.95 * certainty,
-        methods_agree=agree,
-        beats_per_bar=beats_per_bar,
-        meter_confidence=meter_confidence,
-    )
+    bpm = 60 * frames_per_second / beat
+    return Rhythm(bpm, confidence=0.95 * certainty, methods_agree=agree), echoes
 
 
 def choose_tempo(onsets, likeness, frames_per_second):
@@ -82,14 +76,18 @@ def balance(onsets):
     return uniform_filter1d(onsets / np.sqrt(strength + 0.1 * strength.max()), 3, axis=0)
 
 
-def self_likeness(onsets):
-    """How like itself the rhythm is after every number of frames: 1 for an exact repetition."""
+def find_echoes(onsets):
+    """How much of the rhythm comes back after every number of frames. Those of sounds that play together add up."""
     onsets = onsets - onsets.mean(axis=0)
     size = fft.next_fast_len(2 * len(onsets), real=True)
     spectrum = fft.rfft(onsets, size, axis=0)
-    likeness = fft.irfft((spectrum.real**2 + spectrum.imag**2).sum(axis=1), size)[: len(onsets) * 3 // 4]
-    overlap = 1 - np.arange(len(likeness)) / len(onsets)
-    return likeness / likeness[0] / overlap
+    return fft.irfft((spectrum.real**2 + spectrum.imag**2).sum(axis=1), size)[: int(len(onsets) * LATEST_ECHO)]
+
+
+def self_likeness(echoes):
+    """How like itself the rhythm is after every number of frames: 1 for an exact repetition."""
+    overlap = 1 - np.linspace(0, LATEST_ECHO, len(echoes), endpoint=False)
+    return echoes / echoes[0] / overlap
 
 
 def repetition(likeness, frames_per_second):
@@ -127,26 +125,6 @@ def fit_beat(onsets, beat):
         steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
         fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
     return beat * stretches[np.argmax(fit)]
-
-
-def find_meter(likeness, beat):
-    """The number of beats after which the rhythm is most like itself, when that stands out."""
-    third, half, two_thirds = likeness_after(np.array([1 / 3, 1 / 2, 2 / 3]) * beat, likeness)
-    if third + two_thirds > 2 * half:
-        return None, 0  # A shuffle in 4/4 and a true 12/8 sound the same.
-    distances = np.arange(1, min(25, len(likeness) / beat))
-    if len(distances) < 2 * max(METERS):
-        return None, 0
-    after = likeness_after(distances * beat, likeness)
-    contrasts = {
-        beats: after[distances % beats == 0].mean() - after[distances % beats != 0].mean() for beats in METERS
-    }
-    best, second = sorted(METERS, key=contrasts.get, reverse=True)[:2]
-    lead = contrasts[best] - max(0, contrasts[second])
-    between = likeness_after((distances - 0.5) * beat, likeness).mean()
-    if best != 4 and after[distances % best != 0].mean() < between + 0.05:
-        return None, 0  # Only bars are heard, and any number of beats can fill them.
-    return (best, min(0.95, 0.4 + 2 * lead)) if lead > 0.05 else (None, 0)
 
 
 def likeness_after(frames, likeness):

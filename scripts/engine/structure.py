@@ -9,15 +9,20 @@ LEAST_CHANGE, LEAST_CHANGE_DEEP = 1.2, 0.8
 QUIETEST_DB = -50
 
 
-def measure_sections(levels, levels_per_second, notes, notes_per_second, bar_seconds, duration, deep):
-    """Sections on the bar grid that starts with the file; empty when the music stays the same throughout."""
+def measure_sections(stems, bar_seconds, duration, deep):
+    """Sections on the bar grid that starts with the files; empty when the music stays the same throughout.
+
+    Each stem brings its levels and its notes: what enters or leaves changes its own part of the picture.
+    """
     bars = int(duration / bar_seconds)
     if bars < 2 * BARS_AROUND_CHANGE:
         return []
-    sound = mean_of_bars(levels, levels_per_second, bar_seconds, bars)
+    sound = np.hstack([mean_of_bars(stem.levels, bar_seconds, bars) for stem in stems])
+    if not sound.any():
+        return []
     sound = 10 * np.log10(sound + sound.max() * 10 ** (QUIETEST_DB / 10))
-    harmony = mean_of_bars(notes, notes_per_second, bar_seconds, bars)
-    harmony = 10 * harmony / (harmony.sum(axis=1, keepdims=True) + 1e-9)
+    notes = [mean_of_bars(stem.notes, bar_seconds, bars) for stem in stems]
+    harmony = np.hstack([10 * use / (use.sum(axis=1, keepdims=True) + 1e-9) for use in notes])
     changes = measure_changes(np.hstack([sound, harmony]))
 
     audible = np.flatnonzero(sound.max(axis=1) > sound.max() + QUIETEST_DB + 10)
@@ -40,7 +45,8 @@ def measure_sections(levels, levels_per_second, notes, notes_per_second, bar_sec
     ]
 
 
-def mean_of_bars(values, per_second, bar_seconds, bars):
+def mean_of_bars(picture, bar_seconds, bars):
+    values, per_second = picture
     edges = np.round(np.arange(bars + 1) * bar_seconds * per_second).astype(int).clip(0, len(values))
     sums = np.cumsum(np.pad(values, ((1, 0), (0, 0))), axis=0, dtype=np.float64)
     return np.diff(sums[edges], axis=0) / np.maximum(1, np.diff(edges))[:, None]

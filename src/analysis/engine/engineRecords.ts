@@ -23,7 +23,10 @@ export interface AudioOut {
 
 export type DeepRefusal = "file_too_large" | "insufficient_memory";
 
-/** What the engine measured in one file; it leaves out what it could not measure. */
+/**
+ * What the engine measured in one file; it leaves out what it could not measure. Key, meter and sections are
+ * those of all stems together, the last two in bars of the tempo at which it heard this one.
+ */
 export interface AudioEngineFileResult {
 	/** False for a file that could not be analysed. */
 	ok?: boolean;
@@ -54,6 +57,8 @@ export interface AudioEngineFileResult {
 	jointWarning?: string | null;
 	sections?: EngineSection[] | null;
 	integratedLufs?: number | null;
+	/** Of all stems that were heard together. Full mixes count only in the results of full mixes. */
+	songIntegratedLufs?: number | null;
 	peakDbfs?: number | null;
 }
 

@@ -6,7 +6,7 @@ export interface EngineFile {
 
 const SHARED_MODULES = [
 	...["__init__", "analysis", "answer", "audio", "clicks", "harmony"],
-	...["limiter", "loudness", "rhythm", "sound", "structure"],
+	...["limiter", "loudness", "meter", "rhythm", "song", "sound", "structure"],
 ];
 
 /** Everything that an installed application needs below pyengine/scripts. */

@@ -106,6 +106,14 @@ test.each<[string, StemResult[], object]>([
 		],
 		{ key: "A", keyMode: "minor", keyConfidence: 0.75, keyVotes: 2 },
 	],
+	[
+		"stems that were heard together are as sure as their one answer",
+		[
+			{ ...inA, role: "Master", keyConfidence: 0.4, songIntegratedLufs: -14 },
+			{ ...inA, role: "Keys", keyConfidence: 0.4, songIntegratedLufs: -14 },
+		],
+		{ key: "A", keyConfidence: 0.4, keyVotes: 2 },
+	],
 	["one voice is enough", [{ ...inA, role: "Master", keyConfidence: 0.4 }], { key: "A", keyConfidence: 0.6 }],
 	[
 		"unanimous stems are sure",
@@ -137,4 +145,11 @@ test("length, sections and loudness come from all stems", () => {
 	]);
 	expect(verdict).toMatchObject({ durationSeconds: 220, integratedLufs: -10.99, loudnessStemCount: 2 });
 	expect(verdict.sections).toEqual(sections("long", 5));
+
+	const heardTogether = aggregateSong([
+		{ role: "Drums", tempoBpm: 120, sections: sections("in the song's bars", 4), songIntegratedLufs: -16 },
+		{ role: "Keys", tempoBpm: 80, sections: sections("in other bars", 5), integratedLufs: -14 },
+	]);
+	expect(heardTogether).toMatchObject({ integratedLufs: -16, loudnessSource: "stems_together" });
+	expect(heardTogether.sections).toEqual(sections("in the song's bars", 4));
 });

@@ -59,7 +59,7 @@ export function aggregateSong(
 		keyVotes: key.votes,
 		durationSeconds:
 			lengthOfSong(results.map((result) => ({ ...result, role: tempoRoleOf(result) }))) || null,
-		sections: pickSongSections(music),
+		sections: pickSongSections(music, tempo.bpm),
 		integratedLufs: loudness.integratedLufs,
 		loudnessStemCount: loudness.stemCount,
 		loudnessSource: loudness.source,
@@ -185,12 +185,19 @@ function inCountingOctave(bpm: number): number {
 	return bpm > 180 && bpm <= 260 ? bpm / 2 : bpm;
 }
 
-/** The list of the stem in which most sections were heard, of several the longest one's. */
-export function pickSongSections(results: readonly StemResult[]): EngineSection[] {
-	const [richest] = results
+/** Bars are those of a tempo, so the stem that was heard nearest to the song's has its sections. */
+export function pickSongSections(
+	results: readonly StemResult[],
+	songBpm: number | null = null,
+): EngineSection[] {
+	const distanceOf = ({ tempoBpm }: StemResult) =>
+		songBpm && tempoBpm ? Math.abs(Math.log(tempoBpm / songBpm)) : Number.MAX_VALUE;
+	const [best] = results
 		.filter((result) => isAnalysed(result) && result.sections)
-		.sort((a, b) => countOf(b) - countOf(a) || durationOf(b) - durationOf(a));
-	return richest?.sections ?? [];
+		.sort(
+			(a, b) => distanceOf(a) - distanceOf(b) || countOf(b) - countOf(a) || durationOf(b) - durationOf(a),
+		);
+	return best?.sections ?? [];
 }
 
 function countOf({ sections }: StemResult): number {
@@ -204,20 +211,31 @@ function durationOf({ durationSeconds }: StemResult): number {
 export interface LoudnessAggregate {
 	integratedLufs: number | null;
 	stemCount: number;
-	source: "power_sum_approximation" | "none";
+	source: "stems_together" | "power_sum_approximation" | "none";
 }
 
-/** What the stems add up to; a silent stem has no loudness. */
+/**
+ * What the stems are together, as the engine measured it; of a full mix that sounds beside them, its own result
+ * tells. The sum of what each is alone is too much where they take turns, so it only stands in.
+ */
 export function aggregateSongLoudness(stemResults: readonly StemResult[]): LoudnessAggregate {
-	const levels = stemResults
-		.filter(isAnalysed)
-		.map(({ integratedLufs }) => integratedLufs ?? Number.NaN)
-		.filter(Number.isFinite);
-	if (levels.length === 0) return { integratedLufs: null, stemCount: 0, source: "none" };
+	const results = stemResults.filter(isAnalysed);
+	const levels = knownLevels(results.map(({ integratedLufs }) => integratedLufs));
+	const together = knownLevels(results.map(({ songIntegratedLufs }) => songIntegratedLufs));
+	const stemCount = levels.length;
+	if (together.length > 0) {
+		return { integratedLufs: roundTo(2, Math.max(...together)), stemCount, source: "stems_together" };
+	}
+	if (stemCount === 0) return { integratedLufs: null, stemCount, source: "none" };
 	const power = levels.reduce((total, level) => total + 10 ** (level / 10), 0);
 	return {
 		integratedLufs: Number((10 * Math.log10(power)).toFixed(2)),
-		stemCount: levels.length,
+		stemCount,
 		source: "power_sum_approximation",
 	};
+}
+
+/** A silent stem has no loudness. */
+function knownLevels(levels: readonly (number | null | undefined)[]): number[] {
+	return levels.map((level) => level ?? Number.NaN).filter(Number.isFinite);
 }

@@ -46,11 +46,14 @@ export function aggregateKey(results: readonly StemResult[]): KeyAggregate {
 		(a, b) => b.weight - a.weight || b.votes - a.votes || b.confidence - a.confidence,
 	);
 	if (!winner) return { keyEstimate: null, keyMode: null, confidence: 0, votes: 0, source: "none" };
+	const confidence = winner.confidence / winner.votes;
 	const isClear = !runnerUp || winner.weight >= CLEAR_MARGIN * runnerUp.weight;
+	// The engine gives stems that it heard together one answer: that they agree makes it no surer.
+	const isOneAnswer = results.some(({ songIntegratedLufs }) => songIntegratedLufs);
 	return {
 		keyEstimate: winner.pitch,
 		keyMode: winner.mode || null,
-		confidence: confidenceOf(winner.confidence / winner.votes, winner.votes > 1, isClear),
+		confidence: isOneAnswer ? confidence : confidenceOf(confidence, winner.votes > 1, isClear),
 		votes: winner.votes,
 		source: "audio_engine_aggregated",
 	};

@@ -1,7 +1,7 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { StemDeepAnalysis } from "../stems/stemDeepAnalyzer.ts";
 import { highest, type SongDeepAnalysis, type SongDeepRow } from "./songDeepAnalyzer.ts";
-import { CHOSEN_METER_SOURCES } from "./songMeter.ts";
+import { CHOSEN_METER_SOURCES, DETECTABLE_METERS } from "./songMeter.ts";
 
 /** The whole setlist at a glance, for reports. */
 export interface SessionAnalysisSummary {
@@ -60,8 +60,6 @@ export interface SongBpmEntry {
 	absoluteStartBeat: number | null;
 }
 
-/** Meters that the analysis is trusted with; any other one it finds is more likely a mistake. */
-const DETECTABLE_METERS = ["2/4", "3/4", "4/4", "6/8", "12/8"];
 const LOWEST_METER_CONFIDENCE = 0.7;
 
 export function buildSessionAnalysisSummary(

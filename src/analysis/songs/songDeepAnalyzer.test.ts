@@ -148,6 +148,7 @@ test("a song takes its length from its music, and levels from all its stems", ()
 		loudness: { peakDb: -1, rmsDb: -6, integratedLufs: -10.99 },
 		blockers: [],
 	});
+	expect(analyze({ integratedLufs: -12 }, stems)?.loudness.integratedLufs).toBe(-12);
 });
 
 test("a song without stems, length, sections and tempo is a row that says so", () => {

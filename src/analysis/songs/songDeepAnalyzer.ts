@@ -126,7 +126,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		...tempo,
 		...getKey(song, rows, heard),
 		...meter,
-		loudness: loudnessOf(rows),
+		loudness: loudnessOf(song, rows),
 		silence: {
 			leadingSilenceMs: lowest(rows.map(({ silence }) => silence.leadingSilenceMs)),
 			trailingSilenceMs: highest(rows.map(({ silence }) => silence.trailingSilenceMs)),
@@ -171,13 +171,15 @@ function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | n
 	return { stemId, role, filePath, reason: "best_length_reference" };
 }
 
-function loudnessOf(rows: readonly StemDeepRow[]): SongDeepRow["loudness"] {
-	const music = rows.filter(({ role, coveredByStems }) => !isReferenceRole(role) && !coveredByStems);
+function loudnessOf(song: SongModel, rows: readonly StemDeepRow[]): SongDeepRow["loudness"] {
+	const music = rows
+		.filter(({ role, coveredByStems }) => !isReferenceRole(role) && !coveredByStems)
+		.map(({ loudness, audioAnalysis }) => ({ ...audioAnalysis, integratedLufs: loudness.integratedLufs }));
 	return {
 		peakDb: highest(rows.map(({ loudness }) => loudness.peakDb)),
 		truePeakDb: null,
 		rmsDb: lowest(rows.map(({ loudness }) => loudness.rmsDb)),
-		integratedLufs: aggregateSongLoudness(music.map(({ loudness }) => loudness)).integratedLufs,
+		integratedLufs: song.integratedLufs ?? aggregateSongLoudness(music).integratedLufs,
 		loudnessRangeLra: null,
 		source: rows.length > 0 ? "computed_basic" : "unavailable",
 	};

@@ -38,6 +38,9 @@ interface MeterVote {
 /** Sources of a meter that somebody chose: it holds whatever it is. */
 export const CHOSEN_METER_SOURCES: readonly string[] = ["user", "metadata"];
 
+/** Meters that the analysis is trusted with; any other one it finds is more likely a mistake. */
+export const DETECTABLE_METERS: readonly string[] = ["2/4", "3/4", "4/4", "6/8", "12/8"];
+
 /** How well the engine hears the meter in each role; 0 for none at all. */
 const METER_ROLE_TRUST: Record<StemRole, number> = {
 	master: 1,

@@ -10,6 +10,7 @@ import { orderStemsByTempoRelevance } from "./stemTempoOrder.ts";
 export interface StemAudioAnalysis extends StemMeasurement {
 	tempoMethodsAgreed: boolean | null;
 	clickDetected: boolean | null;
+	songIntegratedLufs: number | null;
 	beatThisBpm: number | null;
 	beatThisIbiCv: number | null;
 	keyDebug: unknown;
@@ -28,7 +29,7 @@ export interface DeepAnalysisGroup {
 	roles: string[];
 }
 
-/** One run for each song: the engine looks closely only at the first stem of a run that carries music. */
+/** One run for each song: the engine hears the stems of a run together. */
 export function planDeepAnalysisGroups(
 	stems: readonly Pick<StemDeepRow, "songId" | "filePath" | "role">[],
 ): DeepAnalysisGroup[] {
@@ -87,6 +88,7 @@ const NOTHING_MEASURED: Omit<StemAudioAnalysis, "source"> = {
 	...createStemMeasurement(),
 	tempoMethodsAgreed: null,
 	clickDetected: null,
+	songIntegratedLufs: null,
 	beatThisBpm: null,
 	beatThisIbiCv: null,
 	keyDebug: null,

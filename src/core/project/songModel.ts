@@ -45,6 +45,8 @@ export interface SongModel {
 
 	/** "audio" once the engine has heard the song. The set then gets what the page shows of it. */
 	analysisSource?: "audio" | "hint";
+	/** Of all its stems together. */
+	integratedLufs?: number;
 	/** 0 to 1, for a measured key. */
 	keyConfidence?: number;
 	/** What the file names say. */

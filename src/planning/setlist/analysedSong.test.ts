@@ -83,6 +83,11 @@ test("a stem is the click that the engine hears, unless its name or the user say
 	expect(withStem(false).stems[1]?.role).toBe("MidHighs");
 });
 
+test("a song takes no meter that the set does not count", () => {
+	const inSeven = { ...drums, timeSignatureNumerator: 7, timeSignatureDenominator: 4 };
+	expect(analyse([["Drums", inSeven]])).toMatchObject({ bpm: 97.5, timeSignature: "4/4" });
+});
+
 test("a name settles whether music is counted at half or double tempo", () => {
 	const analysed = (bpmHint: number) => analyse([["Drums", { ...drums, tempoBpm: 168 }]], { bpmHint });
 	expect(analysed(84)).toMatchObject({ bpm: 84, bpmSource: "audio", tempoAlternatives: [168, 336] });

@@ -5,7 +5,7 @@ import {
 	aggregateSongLoudness,
 	type SongAnalysisVerdict,
 } from "../../analysis/songs/audioResultAggregator.ts";
-import { getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
+import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement } from "../../core/project/songModel.ts";
@@ -15,7 +15,7 @@ import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";
 import { longestStemSeconds, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
-import { coveredMixes } from "./songMix.ts";
+import { silentStems } from "./songMix.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
 
 interface MeasuredStem {
@@ -71,8 +71,8 @@ function takeHints(song: SetlistSong): void {
 
 /** Of the music that sounds together: a silent full mix would count everything twice. */
 function loudnessOf(song: SetlistSong, measured: readonly MeasuredStem[]): number | null {
-	const silent = coveredMixes(song);
-	const sounding = measured.filter(({ stem }) => !isReferenceRole(stem.role) && !silent.includes(stem));
+	const silent = silentStems(song);
+	const sounding = measured.filter(({ stem }) => !isReferenceRole(stem.role) && !silent.has(stem));
 	return aggregateSongLoudness(sounding.map(({ result }) => result)).integratedLufs;
 }
 
@@ -90,7 +90,7 @@ function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	song.tempoAlternatives = [verdict.bpm, ...verdict.tempoAlternatives].filter((tempo) => tempo !== bpm);
 }
 
-/** By the vote that the build takes too: the click must count what the page shows. */
+/** By the vote that the build takes too: the click must count what the page shows, so no meter that it cannot. */
 function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 	if (song.timeSignatureSource === "user") return;
 	const witnesses = measured.map(({ stem, result }): MeterWitness => {
@@ -98,7 +98,7 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 		return { role: roleInShow(stem, song), fileName, durationSeconds, audioAnalysis: result };
 	});
 	const { meter, meterSource } = getMeter({ name: song.name, timeSignature: "" }, witnesses, song.bpm ?? 120);
-	if (meterSource === "default_4_4") return;
+	if (meterSource === "default_4_4" || !DETECTABLE_METERS.includes(meter)) return;
 	song.timeSignature = meter;
 	song.timeSignatureSource = "audio";
 }

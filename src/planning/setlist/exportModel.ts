@@ -64,6 +64,7 @@ function buildSongModel(
 		}),
 		timeSignatureSource: song.timeSignatureSource,
 		analysisSource: song.analysisSource,
+		integratedLufs: song.integratedLufs,
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
 		placementGapBars: song.placementGapBars ?? null,

@@ -1,0 +1,63 @@
+"""What the stems of a song tell together, where each alone would tell too little."""
+
+from __future__ import annotations
+
+from dataclasses import dataclass
+
+import numpy as np
+
+from .harmony import measure_key
+from .loudness import integrated_loudness
+from .meter import measure_meter
+from .rhythm import self_likeness
+from .structure import measure_sections
+
+# A song without a pulse changes in the time of a usual bar.
+USUAL_BPM, USUAL_BEATS = 120, 4
+
+
+@dataclass
+class Stem:
+    """What its song needs of a stem. Pictures come with the number of their rows in a second."""
+
+    is_full_mix: bool
+    duration: float
+    energies: np.ndarray
+    levels: tuple[np.ndarray, float]
+    notes: tuple[np.ndarray, float]
+    # None for sound without notes, and for sound in which nothing strikes.
+    note_use: np.ndarray | None
+    echoes: tuple[np.ndarray, float] | None
+
+
+class Song:
+    def __init__(self, stems):
+        self.stems = stems
+        self.duration = max(stem.duration for stem in stems)
+        echoes = [stem.echoes for stem in stems if stem.echoes]
+        self.frames_per_second = max((per_second for _, per_second in echoes), default=0)
+        self.likeness = self_likeness(add_up([values for values, _ in echoes])) if echoes else None
+
+    def loudness(self, with_full_mix):
+        sounding = [stem.energies for stem in self.stems if with_full_mix or not stem.is_full_mix]
+        return integrated_loudness(add_up(sounding))
+
+    def key(self):
+        return measure_key([stem.note_use for stem in self.stems if stem.note_use is not None])
+
+    def meter(self, bpm):
+        if bpm is None or self.likeness is None:
+            return None
+        return measure_meter(self.likeness, 60 / bpm * self.frames_per_second)
+
+    def sections(self, bpm, meter, deep):
+        bar_seconds = 60 / (bpm or USUAL_BPM) * (meter.beats if meter else USUAL_BEATS)
+        return measure_sections(self.stems, bar_seconds, self.duration, deep)
+
+
+def add_up(series):
+    """The sum of several series that begin together."""
+    total = np.zeros(max(map(len, series)))
+    for values in series:
+        total[: len(values)] += values
+    return total
