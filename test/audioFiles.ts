@@ -17,7 +17,9 @@ export interface AudioFileOptions {
 export function wavFile(options: AudioFileOptions = {}): Buffer {
 	const { sampleRate = 48000, channels = 1, bitDepth = 16, encoding = 1, data = new Uint8Array() } = options;
 	const frameBytes = channels * Math.ceil(bitDepth / 8);
-	const format = Buffer.alloc(16);
+	const isExtensible = encoding === 0xfffe;
+	const format = Buffer.alloc(isExtensible ? 40 : 16);
+	if (isExtensible) format.writeUInt16LE(1, 24);
 	format.writeUInt16LE(Number(encoding), 0);
 	format.writeUInt16LE(channels, 2);
 	format.writeUInt32LE(sampleRate, 4);

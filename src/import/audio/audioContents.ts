@@ -19,6 +19,8 @@ import type { SampleEncoding } from "./sampleFormats.ts";
 export interface AudioContents extends SampleLayout {
 	/** AIFF only. */
 	sampleFrames: number | null;
+	/** Of WAV files whose header has an extension, which names it. Their levels are not measured. */
+	extendedEncoding: SampleEncoding | null;
 	embeddedTempo: EmbeddedTempo | null;
 	truncated: boolean;
 }
@@ -27,6 +29,9 @@ const WAV_ENCODINGS = new Map<number, SampleEncoding>([
 	[1, "wav"],
 	[3, "wav float"],
 ]);
+
+const EXTENSIBLE = 0xfffe;
+const EXTENSION_START = 24;
 
 /** By compression type; all others are packed. */
 export const AIFF_ENCODINGS = new Map<string, SampleEncoding>([
@@ -48,6 +53,7 @@ export function parseAudio(path: string, source: ByteSource): AudioContents | nu
 function parseWav(source: ByteSource): AudioContents | null {
 	if (source.size < 44 || containerOf(source) !== "RIFF WAVE") return null;
 	let format: ReturnType<typeof readWavFormat> = null;
+	let extendedEncoding: SampleEncoding | null = null;
 	let data: Chunk | null = null;
 	let acid: Chunk | null = null;
 	for (const chunk of chunksOf(source, "little")) {
@@ -57,6 +63,10 @@ function parseWav(source: ByteSource): AudioContents | null {
 		if (id === "data") data = chunk;
 		if (id === "fmt " && size >= 16 && start + size <= source.size) {
 			format = readWavFormat(source.read(start, 16));
+			if (format?.audioFormat === EXTENSIBLE && size >= EXTENSION_START + 2) {
+				const code = source.read(start + EXTENSION_START, 2).readUInt16LE(0);
+				extendedEncoding = WAV_ENCODINGS.get(code) ?? null;
+			}
 		}
 	}
 	if (!format) return null;
@@ -65,6 +75,7 @@ function parseWav(source: ByteSource): AudioContents | null {
 		encoding: WAV_ENCODINGS.get(format.audioFormat) ?? null,
 		data: data && { start: data.start, size: Math.min(data.size, source.size - data.start) },
 		sampleFrames: null,
+		extendedEncoding,
 		embeddedTempo: acid && readAcidTempo(source.read(acid.start, ACID_BODY_BYTES)),
 		truncated: data !== null && data.size !== UNKNOWN_SIZE && data.start + data.size > source.size,
 	};
@@ -91,6 +102,7 @@ function parseAiff(source: ByteSource): AudioContents | null {
 	return {
 		...common,
 		encoding: AIFF_ENCODINGS.get(common.compression) ?? null,
+		extendedEncoding: null,
 		data: sound && soundData(source, sound),
 		embeddedTempo: null,
 		truncated,

@@ -13,7 +13,8 @@ export function openRecording<Result>(
 		file = openSync(path, "r");
 		const { size } = fstatSync(file);
 		const contents = parseAudio(path, fileSource(file, size));
-		const recording = contents && recordingIn(contents, size);
+		const encoding = contents && (contents.encoding ?? contents.extendedEncoding);
+		const recording = contents && recordingIn({ ...contents, encoding }, size);
 		return recording && work(file, recording);
 	} catch {
 		return null;

@@ -28,6 +28,8 @@ test("a file's waveform is that of its first channel, wherever it is decoded", a
 	expect(peaks?.at(-1)).toBe(1);
 	expect(peaks?.[299]).toBeCloseTo(0.5, 2);
 	expect(peaks).toEqual(peaksOf(left));
+	const extensible = wavFile({ channels: 2, data, encoding: 0xfffe });
+	expect(await getWaveform(write("extensible.wav", extensible))).toEqual(peaks);
 });
 
 test("short and silent files have one too, other formats none", async () => {

@@ -65,7 +65,7 @@ function transport(
 		<button class="button round" aria-label="Play" ?disabled=${!canPlay} @click=${togglePlay}>
 			${icon(isPlaying ? "pause" : "play")}
 		</button>
-		<output class="title">
+		<output class="title" aria-live="off">
 			<span ${ref(clock)} .textContent=${fmtDuration(playheadSeconds)}></span>
 			<small>/ ${fmtDuration(sectionGrid(song).durationSeconds)}</small>
 		</output>
