@@ -4,6 +4,7 @@ import {
 	mkdirSync,
 	readdirSync,
 	readFileSync,
+	renameSync,
 	rmSync,
 	truncateSync,
 	writeFileSync,
@@ -225,6 +226,19 @@ test("a second export keeps the first set, and names what is missing or damaged"
 	expectTrueRecords("generated_with_real_als", ["1 kopierte Stem-Dateien fehlen."]);
 	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
 	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
+});
+
+test("on another computer, a project plays the copies that came with it", () => {
+	const stems = ["Drums", "Bass", "Keys", "Guitar", "Lead Vocals", "Strings"];
+	const songs = importStems(Object.fromEntries(stems.map((stem) => [`Feuer/${stem}_120bpm.wav`, 4])));
+	exportSongs(songs);
+	const parentFolder = join(folder, "Other computer");
+	mkdirSync(parentFolder);
+	renameSync(projectPath, join(parentFolder, NAME));
+	rmSync(join(folder, "Stems"), { recursive: true });
+	const { blockers, warnings } = exportShow({ parentFolder, name: NAME, songs, useAudioEngine: false });
+	expect([blockers, warnings]).toEqual([[], [tell("sources_missing_copies_play", { count: stems.length })]]);
+	expect(findMissingSamples(join(parentFolder, NAME, `${NAME}.als`))).toEqual([]);
 });
 
 test.each<[string, Partial<Message>, (songs: SetlistSong[]) => SetlistSong[]]>([

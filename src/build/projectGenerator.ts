@@ -25,6 +25,8 @@ export interface ExportOptions {
 	onProgress: TellProgress;
 }
 
+const MOST_NAMED_SOURCES = 5;
+
 /**
  * Makes the project folder of a show: the stems, the Live set and the records of both. When there can be no
  * new set, the result says why. Throws when a file cannot be written.
@@ -42,12 +44,12 @@ export function generateProjectArtifacts(
 	pushTelemetryEvent(telemetry, "build_started", { mode: plan.buildMode });
 	const projectPath = writeAbletonProjectSkeleton(outputRoot, plannedProject.name);
 	pushTelemetryEvent(telemetry, "project_skeleton_written", { projectPath });
+	// An export that was killed could not do it itself.
 	removeUnfinishedFiles(projectPath);
 	try {
 		return exportInto(projectPath, plannedProject, plan, telemetry, options);
-	} catch (error) {
+	} finally {
 		removeUnfinishedFiles(projectPath);
-		throw error;
 	}
 }
 
@@ -78,7 +80,6 @@ function exportInto(
 	const buildPlan = nameCopiesInPlan(placePlanOnTimeline(plan, project, analysis), copies);
 	const show = { ...build, projectPath, template, m4lPackageReport, analysis, buildPlan };
 	const { alsWriteReport, ...set } = buildSet({ ...show, ...options, progressBasePercent });
-	if (set.buildStatus === "failed") removeUnfinishedFiles(projectPath);
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);
 
 	const missing = nameStems(missingSourceFiles);
@@ -87,7 +88,13 @@ function exportInto(
 		...set,
 		projectPath,
 		blockers: [...set.blockers, ...missing],
-		warnings: [...missing, ...nameStems([...rescuedAssets, ...skippedAssets]), ...set.warnings, ...notes],
+		warnings: [
+			...missing,
+			...tellOfVanishedSources(rescuedAssets),
+			...nameStems(skippedAssets),
+			...set.warnings,
+			...notes,
+		],
 	};
 	startStep({ stage: "finalize", percent: 100, nextPercent: 100 }, onProgress);
 	writeBuildFiles({ ...show, ...result, projectPath, alsWriteReport });
@@ -114,6 +121,12 @@ function refuse({ blockers }: BuildPlan): ProjectArtifactsResult {
 
 function nameStems(stems: readonly LeftOutAsset[]): Message[] {
 	return stems.map(({ songName: song, reason }) => ({ ...reason, values: { ...reason.values, song } }));
+}
+
+/** On another computer than the last export's, all sources are gone: that takes one note. */
+function tellOfVanishedSources(stems: readonly LeftOutAsset[]): Message[] {
+	const count = stems.length;
+	return count > MOST_NAMED_SOURCES ? [tell("sources_missing_copies_play", { count })] : nameStems(stems);
 }
 
 /** A copy that was broken off still plays, up to there. */

@@ -103,6 +103,10 @@ export const MESSAGE_TEXTS = {
 		de: "Quelldatei fehlt: {file}. Das Set spielt die Kopie aus dem Projektordner.",
 		en: "Source file is missing: {file}. The set plays the copy in the project’s folder.",
 	},
+	sources_missing_copies_play: {
+		de: "{count} Quelldateien fehlen. Das Set spielt ihre Kopien aus dem Projektordner.",
+		en: "{count} source files are missing. The set plays their copies in the project’s folder.",
+	},
 	source_unreadable: {
 		de: "Quelldatei nicht lesbar: {file}",
 		en: "Source file cannot be read: {file}",

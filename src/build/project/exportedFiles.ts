@@ -12,6 +12,7 @@ import { sha256 } from "../../services/digest.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
 import { workerScript } from "../../services/workers.ts";
+import { listOf } from "../records/projectRecords.ts";
 
 /** What the exports of a project have put into its folder, for the next one to build on. */
 export interface ExportedFiles {
@@ -48,7 +49,8 @@ const TIME_STEP_MS = 2000;
 
 export function readExportedFiles(projectPath: string): ExportedFiles {
 	const { set, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
-	const isStem = (path: unknown) => typeof path === "string" && findStem(projectPath, path) !== null;
+	const isStem = (path: unknown): path is string =>
+		typeof path === "string" && findStem(projectPath, path) !== null;
 	const isRead = audioReader === digestOfAudioReader();
 	return {
 		set: typeof set === "string" && /^[^/\\]+\.als$/i.test(set) ? set : null,
@@ -56,9 +58,7 @@ export function readExportedFiles(projectPath: string): ExportedFiles {
 			.filter(isKeptCopy)
 			.filter(({ path }) => isStem(path))
 			.map((copy) => (isRead ? copy : { ...copy, audio: null })),
-		unfinished: listOf(unfinished)
-			.filter((path) => typeof path === "string")
-			.filter(isStem),
+		unfinished: listOf(unfinished).filter(isStem),
 	};
 }
 
@@ -79,10 +79,6 @@ export function finishExportedFiles(projectPath: string, set: string | null): vo
 
 function digestOfAudioReader(): string {
 	return sha256(readFileSync(workerScript("stemCopy")));
-}
-
-function listOf(value: unknown): unknown[] {
-	return Array.isArray(value) ? value : [];
 }
 
 function isKeptCopy(value: unknown): value is KeptCopy {

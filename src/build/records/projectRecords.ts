@@ -15,6 +15,11 @@ export function recordOf(value: unknown): Record<string, unknown> {
 	return isRecord(value) ? value : {};
 }
 
+/** Empty for anything else. */
+export function listOf(value: unknown): unknown[] {
+	return Array.isArray(value) ? value : [];
+}
+
 /** Files a record in the project, with a copy for support in the application's data. Its messages are German. */
 export function fileRecord(projectPath: string, fileName: string, record: object | null): void {
 	const inGerman = (_: string, value: unknown) => (isMessage(value) ? wordMessage(value, "de") : value);

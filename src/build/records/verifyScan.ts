@@ -5,7 +5,7 @@ import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { writeJson } from "../../import/projectFs.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { type AcceptanceReport, generateAcceptanceReport } from "./acceptanceReport.ts";
-import { recordOf, textOf } from "./projectRecords.ts";
+import { listOf, recordOf, textOf } from "./projectRecords.ts";
 import { checkProject, FILE_LABEL, type ScannedProject, type VerifyCheck } from "./verifyChecks.ts";
 
 /** Whether an exported project is all there, as far as that can be told without Live. */
@@ -139,8 +139,4 @@ function scanProject(path: string): ScannedProject {
 		missingStems: stems.filter((stem) => !path || !stem || !existsSync(resolve(path, stem))),
 		missingDeviceFiles: listOf(m4lPackage?.missingFiles).map(String),
 	};
-}
-
-function listOf(value: unknown): unknown[] {
-	return Array.isArray(value) ? value : [];
 }
