@@ -2,6 +2,7 @@
 import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { installPackages, projectRoot } from "./setup/packages.mjs";
 import { installPythonEnvironment } from "./setup/pythonEnvironment.mjs";
 
@@ -16,10 +17,10 @@ await bundleForNode({
 	...workerEntryPoints(),
 	...Object.fromEntries(names.map((name) => [`bench/${name}`, `tools/bench/${name}.ts`])),
 });
+const flushing = pathToFileURL(join(projectRoot, "tools/flushing.mjs")).href;
 for (const name of names) {
 	console.log(`\n${name}`);
-	const { status } = spawnSync(process.execPath, [join(projectRoot, "dist/bench", `${name}.js`)], {
-		stdio: "inherit",
-	});
+	const script = join(projectRoot, "dist/bench", `${name}.js`);
+	const { status } = spawnSync(process.execPath, ["--import", flushing, script], { stdio: "inherit" });
 	if (status !== 0) process.exitCode = 1;
 }

@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setEnvironmentData } from "node:worker_threads";
 import type { SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
 import { noiseBytes, wavFile } from "../../test/audioFiles.ts";
 import { exportShow, importFolder } from "../show/show.ts";
@@ -37,29 +38,43 @@ const stepSeconds = new Map<string, number[]>();
 try {
 	writeStems();
 	const songs = importFolder(stemsFolder);
-	const runs: Duration[][] = [];
+	const copies: Duration[] = [];
+	const unflushed: Duration[] = [];
+	const first: Duration[] = [];
+	const second: Duration[] = [];
 	for (let run = 0; run < RUNS; run += 1) {
+		copies.push(measure(() => execFileSync("cp", ["-r", "--reflink=never", stemsFolder, target])));
+		rmSync(target, { recursive: true });
+		setEnvironmentData("leavesUnflushed", true);
+		unflushed.push(measure(() => exportSongs(songs)));
+		setEnvironmentData("leavesUnflushed", false);
+		rmSync(target, { recursive: true });
 		stepSeconds.clear();
-		const copy = measure(() => execFileSync("cp", ["-r", "--reflink=never", stemsFolder, target]));
+		first.push(measure(() => exportSongs(songs)));
+		second.push(measure(() => exportSongs(songs)));
 		rmSync(target, { recursive: true });
-		const [first, second] = [measure(() => exportSongs(songs)), measure(() => exportSongs(songs))];
-		rmSync(target, { recursive: true });
-		runs.push([copy, first, second]);
 	}
-	const [copy = 0, ...exports] = ["Copy", "First export", "Second export"].map((title, index) => {
-		const middle = (member: keyof Duration) => median(runs.map((run) => run[index]?.[member] ?? 0));
-		const [done, safe] = [middle("doneSeconds"), middle("safeSeconds")];
-		console.log(`${title.padEnd(14)} ${done.toFixed(1)} s, on the disk after ${safe.toFixed(1)} s`);
-		return safe;
-	});
-	const [first, second] = exports.map((seconds) => `${(seconds / copy).toFixed(1)} times the copy`);
-	console.log(`${SONGS} songs with ${STEMS.length} stems: ${first}  goal: 3; unchanged ${second}  goal: 1`);
+	console.log(`${SONGS} songs with ${STEMS.length} stems`);
+	const copy = report("Copy", copies);
+	report("First export if it flushed nothing", unflushed, copy);
+	report("First export", first, copy, 3);
+	report("Second export", second, copy, 1);
 	for (const [step, seconds] of stepSeconds) {
 		console.log(`  ${step.padEnd(16)} ${seconds.map((each) => `${each.toFixed(2)} s`).join("  ")}`);
 	}
 	console.log(`Memory at most: ${Math.round(process.resourceUsage().maxRSS / 1024)} MB  goal: 1024 MB`);
 } finally {
 	rmSync(folder, { recursive: true });
+}
+
+/** Gives the seconds until all is on the disk. */
+function report(title: string, runs: readonly Duration[], copySeconds?: number, goal?: number): number {
+	const done = median(runs.map(({ doneSeconds }) => doneSeconds));
+	const safe = median(runs.map(({ safeSeconds }) => safeSeconds));
+	const times = copySeconds ? `, ${(safe / copySeconds).toFixed(1)} times the copy` : "";
+	const wanted = goal ? `  goal: ${goal}` : "";
+	console.log(`${title}: ${done.toFixed(1)} s, on the disk after ${safe.toFixed(1)} s${times}${wanted}`);
+	return safe;
 }
 
 function measure(work: () => void): Duration {
