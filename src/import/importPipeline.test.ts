@@ -286,6 +286,11 @@ test.each<[string, string, string[]]>([
 		"Noise/Kick, Noise/Bass, Kids/Kick, Kids/Bass, Sky/Kick",
 		["Kids", "Noise", "Sky"],
 	],
+	[
+		"what stands in brackets",
+		"X/Home (Abba Cover) Kick, X/Home (Abba Cover) LV, X/Sky (Queen Cover) Kick, X/Sky (Queen Cover) LV",
+		["Home (Abba)", "Sky (Queen)"],
+	],
 	["numbers that are titles", "7 Years/Kick, Home/Kick, Sky/Kick", ["7 Years", "Home", "Sky"]],
 	[
 		"odd stem names after a dash",
@@ -405,6 +410,14 @@ test.each<[string, string, number | null, string | null]>([
 ])("%s is '%s' at %s BPM in %s", (path, title, bpm, key) => {
 	const [song] = runImportPipeline([`${path}.wav`]).songs;
 	expect(song).toMatchObject({ title, stems: [{ detectedBpm: bpm, detectedKey: key }] });
+});
+
+test("a number before a voice counts files or voices", () => {
+	const roleOf = (paths: string) =>
+		runImportPipeline(paths.split(", ")).stems.find(({ filePath }) => filePath.includes("2. Stimme"))
+			?.detectedRole;
+	expect(roleOf("Home/1. Bass.wav, Home/2. Stimme.wav, Home/3. Klavier.wav")).toBe("Main Vocals");
+	expect(roleOf("Home/Bass.wav, Home/Stimme.wav, Home/2. Stimme.wav")).toBe("Backing Vocals");
 });
 
 test("a title has no key", () => {

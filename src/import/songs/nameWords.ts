@@ -143,6 +143,9 @@ export function writeTitle({ text, isCompact }: NameWords, words: readonly NameW
 		.replace(/(?<=\s):|:(?!\s)/g, "/")
 		.replace(/[\s_]+/g, " ")
 		.trim()
+		// What closes a bracket may be no part of the title: "Home (Live Kick)".
+		.replace(/\([^)]*$/, "$&)")
+		.replace(/\[[^\]]*$/, "$&]")
 		.replace(/^[([]([^()[\]]*)[)\]]$/, "$1");
 	return isCompact ? title.replace(/(?<=\p{Ll})(?<!\bMc)(?=\p{Lu}\p{Ll})/gu, " ") : title;
 }

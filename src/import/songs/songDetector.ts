@@ -83,7 +83,7 @@ export function detectSongs(
 /** Where all other folders hold one song each, so does one whose stems are called "Anna" and "U87". */
 function joinOddFolders(folders: readonly Stem[][]): void {
 	const split = folders.filter((stems) => new Set(stems.flatMap(({ song }) => song ?? [])).size > 1);
-	if (split.length * 2 >= folders.length) return;
+	if (split.length * 2 > folders.length) return;
 	for (const stems of split) {
 		const music = stems.filter((stem) => !isTechnical(stem));
 		if (titlesWithStems(music).size < 2 && areEquallyLong(music)) nameByFolder(stems);

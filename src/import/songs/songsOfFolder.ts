@@ -19,8 +19,9 @@ const SAME_LENGTH_SECONDS = 1;
 
 /** Names the song of every stem of one folder. */
 export function nameSongs(stems: readonly Stem[]): void {
+	countVoices(stems);
 	takeNumbersForTitles(stems);
-	findSectionSongs(stems);
+	findSongsByLength(stems);
 	extendTitles(stems);
 	findKnownTitles(stems);
 
@@ -50,6 +51,14 @@ export function nameSongs(stems: readonly Stem[]): void {
 	nameByFiles(stems);
 }
 
+/** Among numbered files "2. Stimme" is the second file, not the second voice. */
+function countVoices(stems: readonly Stem[]): void {
+	const numbered = stems.filter((stem) => stem.start === 1);
+	if (numbered.length * 2 <= stems.length) return;
+	const isVoice = ({ name: { words } }: Stem) => words.length === 2 && words[1]?.key === "stimme";
+	for (const stem of stems.filter(isVoice)) Object.assign(stem, { start: 1, from: 1, to: 1 });
+}
+
 /** Songs may go by number alone: "04. Adlibs", "04. Bass", "05. Bass". */
 function takeNumbersForTitles(stems: readonly Stem[]): void {
 	const counted = stems.filter((stem) => !hasTitle(stem) && stem.start === 1);
@@ -58,16 +67,18 @@ function takeNumbersForTitles(stems: readonly Stem[]): void {
 	for (const stem of counted) Object.assign(stem, { start: 0, from: 0, to: 1 });
 }
 
-/** Beside titled songs, "Intro Pad" and "Intro Drums" are a song of their own when their length says so. */
-function findSectionSongs(stems: readonly Stem[]): void {
+/** Beside titled songs, "Intro Pad" and "Intro Kick" are a song of their own when their length says so. */
+function findSongsByLength(stems: readonly Stem[]): void {
 	const titles = titlesWithStems(stems);
 	const titled = stems.filter((stem) => titles.has(titleKey(stem)));
-	const untitled = stems.filter((stem) => !hasTitle(stem) && sectionsAtStart(stem) > 0);
+	if (titled.length === 0) return;
+	const untitled = stems.filter((stem) => !hasTitle(stem) && stem.start < stem.name.words.length);
 	for (const song of groupBy(untitled, ({ name, start }) => name.words[start]?.key).values()) {
-		const isSong = new Set(song.map(kindOf)).size > 1 || song.every(isWhole);
+		const titleLength = sharedWords(song).length || Math.min(...song.map(sectionsAtStart));
+		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.start + titleLength })));
 		const hasOwnLength = areEquallyLong(song) && !titled.some((stem) => areEquallyLong([...song, stem]));
-		if (titled.length === 0 || !isSong || !hasOwnLength) continue;
-		for (const stem of song) stem.to = stem.start + sectionsAtStart(stem);
+		if (titleLength === 0 || !hasOwnLength || (kinds.size < 2 && !kinds.has("whole"))) continue;
+		for (const stem of song) stem.to = stem.start + titleLength;
 	}
 }
 

@@ -79,8 +79,10 @@ test.each<[string, Record<string, number>, string[]]>([
 		["Home: 2", "Sky: 2", "River: 1", "Stone: 1"],
 	],
 	[
-		"sections that are songs of their own",
+		"songs that are called like sections and stems",
 		{
+			"Kids Gtr": 90,
+			"Kids BGV": 90,
 			"Intro Pad": 30,
 			"Intro Kick": 30,
 			"Outro Pad": 60,
@@ -88,7 +90,7 @@ test.each<[string, Record<string, number>, string[]]>([
 			"Home Kick": 180,
 			"Home Bass": 180,
 		},
-		["Home: 2", "Intro: 2", "Outro: 2"],
+		["Home: 2", "Intro: 2", "Kids: 2", "Outro: 2"],
 	],
 	[
 		"sections of a song",
