@@ -329,6 +329,21 @@ describe("mix and timecode", () => {
 		expect(reply).toMatchObject({ ok: true, output_duration_seconds: 0, limiter_engaged: false });
 	});
 
+	it("unpacks stems at their full length: lossless ones bit for bit, others without the encoder's silence", () => {
+		const sound = new Tape(3.7, 44100).add(sine(440, 0.5));
+		const stem = save("stem.wav", sound.toWav());
+		for (const packed of ["flac", "mp3", "ogg"].map((type) => pathOf(`stem.${type}`))) {
+			execFileSync("ffmpeg", ["-v", "error", "-i", stem, packed]);
+			const output = `${packed}.wav`;
+			const reply = engine("unpack_stem.py", ["--input", packed, "--output", output]);
+			expect(reply).toMatchObject({ ok: true, output_duration_seconds: 3.7 });
+			const [samples, original] = [samplesOf(output), samplesOf(stem)];
+			expect(samples).toHaveLength(original.length);
+			const difference = highestOf(samples.map((sample, index) => sample - (original[index] ?? 0)));
+			expect(difference / 2 ** 31).toBeLessThanOrEqual(packed.endsWith("flac") ? 0 : 0.05);
+		}
+	});
+
 	it("leaves no mix behind when a stem is missing", () => {
 		const reply = engine("mix_stems.py", ["--stems", pathOf("gone.wav"), "--output", pathOf("never.wav")]);
 		expect(reply).toMatchObject({ ok: false, error: expect.stringContaining("gone.wav") });

@@ -91,6 +91,29 @@ test("what the user chose for a song and its sections reaches the build", () => 
 	expect(onlySong({ introCue: false })).toMatchObject({ introCue: false, placementGapBars: null });
 });
 
+test("a song that joins the one before is not counted in, unless the user wants it", () => {
+	const songs = [{}, {}, { placementGapBars: 4 }, { placementGapBars: -2 }, { click: { countIn: "1" } }];
+	const settings = createProjectSettings({ songGapBars: 0 });
+	const { setlist } = modelOf(songs.map(createSetlistSong), { settings });
+	expect(setlist.songs.map(({ click }) => click?.countIn)).toEqual(["1", "0", "1", "0", "1"]);
+});
+
+test("without the automatic mix, only faders that the user moved leave 0 dB", () => {
+	const levels = [{ volumeDbSource: "auto" }, { volumeDbSource: "manual" }] as const;
+	const stems = levels.map((level, index) => {
+		return { id: `${index}`, fileName: "Bass.wav", path: "/Bass.wav", role: "Bass", volumeDb: -5, ...level };
+	});
+	const levelsWith = (autoMixStems: boolean) => {
+		const settings = createProjectSettings({ autoMixStems });
+		const [song] = modelOf([createSetlistSong({ stems })], { settings }).setlist.songs;
+		return song?.stemAssignments.map(({ volumeDb }) => volumeDb);
+	};
+	expect([levelsWith(true), levelsWith(false)]).toEqual([
+		[-5, -5],
+		[0, -5],
+	]);
+});
+
 test("the project's settings become the build's", () => {
 	const device = { id: "d1", name: "Cortex", port: "", channel: 0, profileId: "quad_cortex", cc: 200 };
 	const settings = createProjectSettings({
