@@ -104,7 +104,7 @@ function inLaneOrder({ model }: SongRow): PlannedStem[] {
 			role,
 		});
 	};
-	return stems.toSorted((a, b) => Math.sign(rankOf(a) - rankOf(b)) || 0);
+	return stems.toSorted((a, b) => rankOf(a) - rankOf(b) || 0);
 }
 
 function formatOf({ format, originalFileName, filePath }: StemAssignment): string {

@@ -6,17 +6,20 @@ import { groupBy } from "../../import/groupBy.ts";
 import { explainMissingLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
-import { coveredMixes, silentStems } from "./songMix.ts";
+import { coveredMixes } from "./songMix.ts";
 
 /** Which stems of a song an export will leave out of the set, and why. */
 export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
 	const isReadable = ({ path, fileName }: SetlistStem) => isPlayable(extOf(path || fileName));
-	const silent = silentStems(song);
 	const covered = coveredMixes(song);
 	const stems = song.stems.filter(isReadable).map((stem) => {
 		const role = roleInShow(stem, song);
-		return { stem, rank: laneRank({ ...stem, role, muted: silent.has(stem) }), group: ROLE_LANES.get(role) };
+		return {
+			stem,
+			rank: laneRank({ ...stem, role, muted: Boolean(stem.muted) || covered.includes(stem) }),
+			group: ROLE_LANES.get(role),
+		};
 	});
 	const withoutLane = Array.from(groupBy(stems, ({ group }) => group)).flatMap(([group, sameGroup]) =>
 		sameGroup.toSorted((a, b) => a.rank - b.rank).slice(group?.lanes.length ?? 0),

@@ -49,12 +49,17 @@ test.each([24, 25, 30])("a desk at %d frames per second reads each song's hour o
 		[
 			{ title: "Größe & Mut", durationSeconds: 20 },
 			{ bpm: 93.5, countInBars: 2, meter: "6/8", durationSeconds: 20 },
+			{ bpm: 93.5, countInBars: 0, gapBarsBefore: -1, durationSeconds: 20 },
 		],
 		fps,
 	);
-	expect(result).toMatchObject({ ok: true, mode: "per_song", clipCount: 2, fps });
+	expect(result).toMatchObject({ ok: true, mode: "per_song", clipCount: 3, fps });
 	const clips = timecodeClips();
-	expect(clips.map(({ name }) => name)).toEqual(["LTC 01h — Größe &amp; Mut", "LTC 02h — Title 2"]);
+	expect(clips.map(({ name }) => name)).toEqual([
+		"LTC 01h — Größe &amp; Mut",
+		"LTC 02h — Title 2",
+		"LTC 03h — Title 3",
+	]);
 	for (const [index, { startBeat, file }] of clips.entries()) {
 		const { contentStartBeat = 0, bpm = 0 } = songs[index] ?? {};
 		const firstSample = ((contentStartBeat - startBeat) * 60 * 48000) / bpm;
