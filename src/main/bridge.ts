@@ -58,7 +58,8 @@ export const requests = {
 		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
 		AudioMetadata[]
 	>("gigloom:analyze-audio-files"),
-	importZip: request<{ projectPath?: string | null }, ZipImportAnswer>("gigloom:import-zip"),
+	selectArchive: request<void, string | null>("gigloom:select-archive"),
+	importZip: request<{ projectPath: string; zipPath: string }, ZipImportResult>("gigloom:import-zip"),
 	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
 	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
 	registerMediaPaths: request<string[], { ok: true; count: number }>("gigloom:register-media-paths"),
@@ -86,10 +87,12 @@ export const requests = {
 	openAbletonSet: request<{ projectAlsPath: string | null; projectPath?: string | null }, OpenStatus>(
 		"gigloom:open-ableton-set",
 	),
+	/** The newest set of a project; null when there is none. */
+	findProjectSet: request<{ projectPath: string }, string | null>("gigloom:find-project-set"),
 	revealProjectFolder: request<{ projectPath: string }, RevealFolderResult>("gigloom:reveal-project-folder"),
 	revealFileInFinder: request<{ path: string }, RevealFileResult>("gigloom:reveal-file-in-finder"),
 
-	// The page passes the records of these three on without reading them.
+	// The page passes the records of these two on without reading them.
 	runVerifyScan: request<{ projectPath: string; projectId?: string | null }, object>(
 		"gigloom:run-verify-scan",
 	),
@@ -97,7 +100,9 @@ export const requests = {
 		{ projectPath: string; projectId?: string | null; buildId?: string | null; remoteStatus?: string | null },
 		object
 	>("gigloom:generate-acceptance-report"),
-	generateDiagnosticBundle: request<{ projectPath: string }, object>("gigloom:generate-diagnostic-bundle"),
+	generateDiagnosticBundle: request<{ projectPath: string }, { diagnosticsPath: string }>(
+		"gigloom:generate-diagnostic-bundle",
+	),
 	getLastRunDiagnosticsDir: request<void, { ok: true; path: string | null }>(
 		"gigloom:get-last-run-diagnostics-dir",
 	),
@@ -109,6 +114,7 @@ export const requests = {
 	resetSettings: request<void, SettingsResult>("gigloom:reset-settings"),
 	getGenreProfiles: request<void, GenreProfilesResult>("gigloom:get-genre-profiles"),
 	getLanguage: request<void, Language>("gigloom:get-language"),
+	switchLanguage: request<Language, Language>("gigloom:switch-language"),
 	getAppVersion: request<void, string>("gigloom:get-app-version"),
 
 	readManifest: request<{ path: string }, unknown>("gigloom:read-manifest"),
@@ -124,6 +130,7 @@ export const appRequests = {
 };
 
 export const pushes = {
+	onMenuAction: push<MenuChoice>("gigloom:menu-action"),
 	onOpenExternalPath: push<ExternalProject>("gigloom:open-external"),
 	onImportProgress: push<ImportProgressEvent>("gigloom:import-progress"),
 	onExportProgress: push<ExportProgressEvent>("gigloom:export-progress"),
@@ -205,6 +212,43 @@ function eachMember(table: Record<string, { channel: string }>, make: (channel: 
 	);
 }
 
+/** What the page does for the menu. */
+export type MenuAction =
+	| `set-language-${Language}`
+	| "check-for-updates"
+	| "open-settings"
+	| "new-project"
+	| "open-project"
+	| "save-project"
+	| "save-project-as"
+	| "import-folder"
+	| "import-stems"
+	| "import-zip"
+	| "simple-create-als-and-open"
+	| "reveal-project-folder"
+	| "edit-project-name"
+	| "add-song"
+	| "delete-selected-song"
+	| "move-song-up"
+	| "move-song-down"
+	| "analyze-map"
+	| "analyze-all-songs"
+	| "clear-setlist"
+	| "open-existing-als-in-ableton"
+	| "reveal-als-in-finder"
+	| "reveal-ltc-map"
+	| "rerun-cue-click"
+	| "toggle-theme"
+	| "write-manifest-file"
+	| "read-manifest-file"
+	| "generate-diagnostic-bundle";
+
+export interface MenuChoice {
+	action: MenuAction;
+	/** False for a click. A text field may want the key for itself. */
+	byKey: boolean;
+}
+
 /** Messages are German; the page shows its own texts where it has them. */
 export type LocationResult =
 	| { ok: true; canceled: false; path: string; message: string }
@@ -247,10 +291,6 @@ export type NewFolderResult =
 	| { ok: true; canceled: false; projectPath: string; gigLoomPath: string; message: string }
 	| { ok: false; canceled: boolean; message: string; error?: string };
 
-/** There is no more when no archive was chosen, or no project is there for it. */
-export type ZipImportAnswer = Pick<ZipImportResult, "ok" | "canceled" | "status" | "message"> &
-	Partial<ZipImportResult>;
-
 /** "cancel_requested", "not_found" or "invalid_import_id". */
 export interface CancelImportResult {
 	ok: boolean;
@@ -292,7 +332,7 @@ export interface RevealFolderResult {
 }
 
 export type RevealFileResult =
-	{ ok: true; path: string } | { ok: false; reason: "no_path" | "shell_threw"; error?: string };
+	{ ok: true; path: string } | { ok: false; reason: "no_path" | "no_file" | "shell_threw"; error?: string };
 
 export type SettingsResult =
 	({ ok: true } & CheckedSettings) | { ok: false; reason: "save_failed" | "reset_failed"; error: string };

@@ -1,4 +1,4 @@
-import { type ExternalProject, pushes } from "./bridge.ts";
+import { type ExternalProject, type PushChannel, pushes } from "./bridge.ts";
 import type { Desktop, DesktopWindow, WindowLook } from "./desktop/desktop.ts";
 
 /** The background is the page's own, so that nothing flashes before the page is there. */
@@ -35,8 +35,13 @@ export function focusMainWindow(): boolean {
 	return mainWindow !== null;
 }
 
+/** False when there is no window. */
+export function pushToMainWindow<Payload>(push: PushChannel<Payload>, payload: Payload): boolean {
+	return mainWindow?.push(push, payload) ?? false;
+}
+
 /** Opens a project in the page, as soon as there is a page that can take it. */
 export function deliverExternalOpen(project: ExternalProject): void {
-	const delivered = pageLoaded && mainWindow?.push(pushes.onOpenExternalPath, project);
+	const delivered = pageLoaded && pushToMainWindow(pushes.onOpenExternalPath, project);
 	if (!delivered) waitingProjects.push(project);
 }

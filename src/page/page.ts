@@ -13,12 +13,13 @@ import { answerQuestion, questionDialog } from "./question.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
 import { navigateSongList } from "./setlist/setlistCommands.ts";
 import { sidebar } from "./setlist/sidebar.ts";
+import { closeSettings, settingsDialog } from "./settings/settingsDialog.ts";
 import { followSectionsEditor } from "./song/sections/openEditor.ts";
 import { togglePlay } from "./song/sections/player.ts";
 import { addAtPlayhead, deleteSelected, undoEdit } from "./song/sections/sectionCommands.ts";
 import { focusSectionName } from "./song/sections/tabSections.ts";
 import { activeSong } from "./song/songCommands.ts";
-import { type PageState, state, subscribe, update } from "./store.ts";
+import { type PageState, state, subscribe, topmostDialog, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
 /**
@@ -27,23 +28,24 @@ import { t } from "./texts/texts.ts";
  * change the state through the store. What a view or command has to decide is a function without a page.
  */
 function page(state: PageState): TemplateResult {
-	const dialog = openDialog(state);
+	const dialog = topmostDialog(state);
 	return html`
 		<div class="window">
-			<div style="display: contents" ?inert=${dialog !== nothing}>
+			<div style="display: contents" ?inert=${dialog !== null}>
 				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${hintBar()}
 				${statusBar(state)} ${statusPopover(state)}
 			</div>
-			${dialog === nothing ? nothing : html`<div class="overlay">${dialog}</div>`}
+			${dialog && html`<div class="overlay">${DIALOGS[dialog](state)}</div>`}
 		</div>
 	`;
 }
 
-function openDialog(state: PageState): TemplateResult | typeof nothing {
-	if (state.question) return questionDialog(state.question);
-	if (state.newProject.open) return startDialog(state);
-	return state.export.status === "idle" ? nothing : exportDialog(state);
-}
+const DIALOGS = {
+	question: questionDialog,
+	settings: settingsDialog,
+	start: startDialog,
+	export: exportDialog,
+};
 
 const SAVE_TEXTS = {
 	saving: "save.status.saving",
@@ -57,10 +59,10 @@ function titleBar({ project, saveStatus, appVersion }: PageState): TemplateResul
 	return html`
 		<header
 			class="titlebar soft"
-			style=${isMacWindow ? nothing : "padding-left: 20px"}
+			style=${isMacWindow ? nothing : "padding-left: calc(20px + var(--menubar, 0px))"}
 			title=${appVersion ? `GigLoom ${appVersion}` : nothing}
 		>
-			GigLoom — <b>${project.name}</b>
+			<span class="program">GigLoom — </span><b>${project.name}</b>
 			${
 				saveStatus &&
 				html`<span style=${saveStatus === "error" ? "color: var(--bad)" : nothing}>${t(SAVE_TEXTS[saveStatus])}</span>`
@@ -112,7 +114,7 @@ export function renderAll(): void {
 
 /** The song whose sections are on screen: no dialog lies over them. */
 function songInSectionsEditor(state: PageState): SetlistSong | null {
-	const isOpen = state.phase === "ready" && state.activeTab === "sections" && openDialog(state) === nothing;
+	const isOpen = state.phase === "ready" && state.activeTab === "sections" && topmostDialog(state) === null;
 	return isOpen ? activeSong() : null;
 }
 
@@ -139,9 +141,10 @@ export function bindPage(): void {
 	});
 }
 
-function closeTopmost({ question, export: { status }, statusOpen }: PageState): void {
+function closeTopmost({ question, settingsTab, export: { status }, statusOpen }: PageState): void {
 	if (restoreEntry() || hideNotice()) return;
 	if (question) answerQuestion(false);
+	else if (settingsTab) closeSettings();
 	else if (status === "done" || status === "error") dismissExport();
 	else if (statusOpen) update({ statusOpen: false });
 }
@@ -149,10 +152,11 @@ function closeTopmost({ question, export: { status }, statusOpen }: PageState): 
 /** The arrow keys belong to whatever has the focus; without any, to the setlist. */
 function moveThroughSetlist(event: KeyboardEvent): void {
 	const delta = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
-	const isFree = state.phase === "ready" && state.songs.length > 0 && openDialog(state) === nothing;
+	const isFree = state.phase === "ready" && state.songs.length > 0 && topmostDialog(state) === null;
 	const focused = document.activeElement;
 	const row = focused?.closest(".song");
-	if (delta === 0 || !isFree || !(row || focused === document.body)) return;
+	const isForMenu = event.ctrlKey || event.metaKey;
+	if (delta === 0 || isForMenu || !isFree || !(row || focused === document.body)) return;
 	event.preventDefault();
 	const rows = [...document.querySelectorAll(".song")];
 	navigateSongList(delta, row ? rows.indexOf(row) : -1);

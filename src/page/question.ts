@@ -1,7 +1,7 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import { focusWhenShown } from "./helpers/controls.ts";
-import { type Question, state, update } from "./store.ts";
+import { type PageState, state, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
 /** Asks before something is lost. Gives whether the user wants it all the same. */
@@ -15,7 +15,9 @@ export function answerQuestion(isWanted: boolean): void {
 	question?.answer(isWanted);
 }
 
-export function questionDialog({ title, text, action }: Question): TemplateResult {
+export function questionDialog({ question }: PageState): TemplateResult | typeof nothing {
+	if (!question) return nothing;
+	const { title, text, action } = question;
 	return html`
 		<div class="dialog" role="alertdialog">
 			<h1 class="title">${title}</h1>

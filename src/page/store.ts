@@ -38,6 +38,9 @@ export interface PageState {
 	saveStatus: "saving" | "saved" | "error" | null;
 	/** Null until the main process has answered. */
 	appSettings: AppSettings | null;
+	settingsStatus: "saving" | "saved" | null;
+	/** Null while the settings dialog is closed. */
+	settingsTab: SettingsTab | null;
 	appVersion: string | null;
 
 	statusOpen: boolean;
@@ -102,6 +105,9 @@ export interface StartDialogState {
 	location: string | null;
 }
 
+export const SETTINGS_TABS = ["general", "build", "analyze", "diagnostics"] as const;
+export type SettingsTab = (typeof SETTINGS_TABS)[number];
+
 export interface Question {
 	title: string;
 	text: string;
@@ -139,6 +145,8 @@ export const state: PageState = {
 	question: null,
 	saveStatus: null,
 	appSettings: null,
+	settingsStatus: null,
+	settingsTab: null,
 	appVersion: null,
 	statusOpen: false,
 	isRenaming: false,
@@ -146,6 +154,14 @@ export const state: PageState = {
 	draggedSongId: null,
 	targetSongId: null,
 };
+
+/** The others wait behind it. */
+export function topmostDialog(shown: PageState): "question" | "settings" | "start" | "export" | null {
+	if (shown.question) return "question";
+	if (shown.settingsTab) return "settings";
+	if (shown.newProject.open) return "start";
+	return shown.export.status === "idle" ? null : "export";
+}
 
 type Listener = (state: PageState) => void;
 

@@ -37,11 +37,16 @@ export interface Desktop extends DesktopFacts {
 	/** Everything else that a page may ask its browser for is refused. */
 	allowPermission(permission: "midi"): void;
 
+	/** What the menu's "about" shows. */
+	setAbout(about: About): void;
+	/** Replaces the application's menu. */
+	setMenu(menus: readonly Menu[]): void;
+
 	showMessage(message: Message): Promise<void>;
 	/** Opens with whatever the system uses for it; gives the system's error text, "" when it went well. */
 	openPath(path: string): Promise<string>;
-	/** Shows a file selected in its folder. */
-	revealFile(path: string): void;
+	/** Shows a file selected in its folder, and answers alike. */
+	revealFile(path: string): Promise<string>;
 
 	/** Runs a script of the application in a process of its own; see `parentProcess` for its side. */
 	startProcess(script: string, name: string): ChildProcess;
@@ -100,6 +105,54 @@ export interface DesktopWindow {
 export interface Splash {
 	close(): void;
 }
+
+export interface About {
+	name: string;
+	version: string;
+	credits: string;
+	website: string;
+	copyright: string;
+	authors: string[];
+}
+
+export interface Menu {
+	label: string;
+	/** Null: a line between two groups. */
+	entries: readonly (MenuEntry | null)[];
+}
+
+export interface MenuEntry {
+	label: string;
+	/** "Shift+CmdOrCtrl+S" */
+	keys: string | null;
+	/** Null: the entry has no tick. */
+	isTicked: boolean | null;
+	/** What the shell itself does; null where `choose` does it. */
+	role: MenuRole | null;
+	choose(byKey: boolean): void;
+}
+
+/** By Electron's names. */
+export type MenuRole =
+	| "about"
+	| "services"
+	| "hide"
+	| "hideOthers"
+	| "unhide"
+	| "quit"
+	| "undo"
+	| "redo"
+	| "cut"
+	| "copy"
+	| "paste"
+	| "selectAll"
+	| "togglefullscreen"
+	| "zoomIn"
+	| "zoomOut"
+	| "resetZoom"
+	| "reload"
+	| "forceReload"
+	| "toggleDevTools";
 
 export interface Message {
 	kind: "info" | "error";

@@ -16,7 +16,8 @@ registerIpcHandlers({
 	...desk,
 	version: "1.0.0",
 	quit() {},
-	revealFile() {},
+	revealFile: async () => "",
+	setMenu() {},
 	openPath: async () => "",
 	startProcess: startNodeProcess,
 });
@@ -45,19 +46,19 @@ test("manifests are JSON files with a full path", async () => {
 });
 
 test("an archive is unpacked into a project alone", async () => {
-	expect(await desk.ask(requests.importZip, {})).toMatchObject({ canceled: true });
-	const archive = join(folder, "Stems.zip");
-	writeFileSync(archive, zipFile([{ name: "Intro/Drums.wav", data: wavFile() }]));
+	const zipPath = join(folder, "Stems.zip");
+	writeFileSync(zipPath, zipFile([{ name: "Intro/Drums.wav", data: wavFile() }]));
 	const project = { projectName: "Tour", parentFolder: folder };
 	const created = await desk.ask(requests.createNewProject, project);
-	const projectPath = created.ok ? created.projectPath : "";
-	for (const [path, ok] of [
-		[null, false],
+	for (const [projectPath, ok] of [
+		["", false],
 		[folder, false],
-		[projectPath, true],
+		[created.ok ? created.projectPath : "", true],
 	] as const) {
-		desk.choices.push([archive]);
-		expect(await desk.ask(requests.importZip, { projectPath: path })).toMatchObject({ ok, canceled: false });
+		expect(await desk.ask(requests.importZip, { projectPath, zipPath })).toMatchObject({
+			ok,
+			canceled: false,
+		});
 	}
 	expect(desk.pushed(pushes.onImportProgress)).toBeGreaterThan(0);
 	expect(readdirSync(folder)).not.toContain("GigLoom");

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { isAbsolute } from "node:path";
 import { probeAudioEngine, runAudioEngine } from "../../analysis/engine/audioEngineSubprocess.ts";
 import { applyAudioAnalysisToStemDeep } from "../../analysis/stems/engineResults.ts";
@@ -20,15 +21,9 @@ import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
 import { getSettingsSchema, loadSettings, resetSettings, saveSettings } from "../../services/settings.ts";
-import {
-	appRequests,
-	type LocationResult,
-	pushes,
-	type RevealFileResult,
-	requests,
-	type ZipImportAnswer,
-} from "../bridge.ts";
+import { appRequests, type LocationResult, pushes, type RevealFileResult, requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
+import { switchLanguage } from "../menu/applicationMenu.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
 import { registerExportRequests } from "./exportRequest.ts";
 import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
@@ -36,7 +31,7 @@ import { registerSetLauncher } from "./setLauncher.ts";
 
 type RequestDesktop = Pick<
 	Desktop,
-	"answer" | "quit" | "version" | "revealFile" | "startProcess" | "openPath"
+	"answer" | "quit" | "version" | "revealFile" | "startProcess" | "openPath" | "setMenu"
 >;
 
 /** Time for the answer to reach the page. */
@@ -62,6 +57,7 @@ function registerApplicationRequests(desktop: RequestDesktop): void {
 		return { ok: true };
 	});
 	desktop.answer(requests.getLanguage, getLanguage);
+	desktop.answer(requests.switchLanguage, (language) => switchLanguage(desktop, language));
 	desktop.answer(requests.getAppVersion, () => desktop.version);
 	desktop.answer(requests.writeLog, ({ level = "info", message = "", data = null }) =>
 		writeMainLog(level, message, data),
@@ -92,12 +88,12 @@ function registerFileDialogs(desktop: RequestDesktop): void {
 	desktop.answer(requests.selectTemplate, (_, page) =>
 		chooseFile(page, "projects", "Ableton Live Set", "als"),
 	);
-	desktop.answer(requests.revealFileInFinder, ({ path }): RevealFileResult => {
+	desktop.answer(requests.selectArchive, (_, page) => chooseFile(page, "stems", "ZIP", "zip"));
+	desktop.answer(requests.revealFileInFinder, async ({ path }): Promise<RevealFileResult> => {
 		if (!path) return { ok: false, reason: "no_path" };
-		return attempt("shell_threw", () => {
-			desktop.revealFile(path);
-			return { path };
-		});
+		if (!existsSync(path)) return { ok: false, reason: "no_file" };
+		const error = await desktop.revealFile(path);
+		return error ? { ok: false, reason: "shell_threw", error } : { ok: true, path };
 	});
 }
 
@@ -113,17 +109,9 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.copyStems, ({ sourceFiles, targetFolder }) =>
 		copyStemsToFolder(sourceFiles, targetFolder),
 	);
-	desktop.answer(requests.importZip, async ({ projectPath }, page): Promise<ZipImportAnswer> => {
-		const zipPath = await chooseFile(page, "stems", "ZIP", "zip");
-		if (!zipPath) {
-			return { ok: false, canceled: true, status: "canceled", message: "ZIP-Import abgebrochen." };
-		}
-		if (!projectPath || !isProjectFolder(projectPath)) {
-			const message = "Kein Projektpfad für ZIP-Import vorhanden.";
-			return { ok: false, canceled: false, status: "failed", message };
-		}
+	desktop.answer(requests.importZip, ({ projectPath, zipPath }, page) => {
 		const onProgress = (event: ImportProgressEvent) => page.push(pushes.onImportProgress, event);
-		return importZipToProject({ zipPath, projectPath, onProgress });
+		return importZipToProject({ zipPath, projectPath: projectFolder(projectPath), onProgress });
 	});
 	desktop.answer(requests.cancelImport, ({ importId }) =>
 		importId.trim() ? cancelImportJob(importId.trim()) : { ok: false, status: "invalid_import_id" },
@@ -155,7 +143,7 @@ function registerReports(desktop: RequestDesktop): void {
 	desktop.answer(requests.getLastRunDiagnosticsDir, () => ({ ok: true, path: getLastRunDiagnosticsDir() }));
 }
 
-/** Reports are written beside what they report on, so any other folder counts as none. */
+/** Nothing is written into any other folder, which counts as none. */
 function projectFolder(path: string): string {
 	return isProjectFolder(path) ? path : "";
 }

@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { basename } from "node:path";
+import { existsSync, readdirSync, statSync } from "node:fs";
+import { basename, join } from "node:path";
 import { nowIso } from "../../core/ids.ts";
 import { type OpenStatus, type RevealFolderResult, request, requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
@@ -29,6 +29,9 @@ export function registerSetLauncher(desktop: Pick<Desktop, "answer" | "openPath"
 		if (!status.ok && projectPath) status.folderOpened = (await revealProjectFolder(desktop, projectPath)).ok;
 		return status;
 	});
+	desktop.answer(requests.findProjectSet, ({ projectPath }) =>
+		isProjectFolder(projectPath) ? findNewestSet(projectPath) : null,
+	);
 	desktop.answer(requests.revealProjectFolder, ({ projectPath }) =>
 		revealProjectFolder(desktop, projectPath),
 	);
@@ -37,6 +40,14 @@ export function registerSetLauncher(desktop: Pick<Desktop, "answer" | "openPath"
 			? { ...checkAbletonFileExists(projectAlsPath), file: basename(projectAlsPath) }
 			: lastStatus,
 	);
+}
+
+/** By its time, for a renamed project has a set of each name. */
+function findNewestSet(projectPath: string): string | null {
+	const names = readdirSync(projectPath).filter((name) => /^[^.].*\.als$/i.test(name));
+	const sets = names.map((name) => join(projectPath, name));
+	const times = new Map(sets.map((path) => [path, statSync(path).mtimeMs]));
+	return sets.sort((a, b) => (times.get(b) ?? 0) - (times.get(a) ?? 0))[0] ?? null;
 }
 
 /** Hands the set to Live; whether Live can load it, nobody tells. */

@@ -11,8 +11,9 @@ import type { ExportResult } from "../../main/bridge.ts";
 import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
 import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
-import { showNotice } from "../notices.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
+import { makeProjectFolder } from "../project/projectFolder.ts";
+import { openSet, showProjectFolder } from "../project/shownPlaces.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
 import { computeStatus } from "./exportStatus.ts";
@@ -22,7 +23,9 @@ type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes" | "mi
 const TICK_MS = 250;
 
 export async function startExport(): Promise<void> {
-	if (computeStatus(state).level === "red" || isRefusedForNow()) return;
+	if (isRefusedForNow()) return;
+	// The list says what is missing.
+	if (computeStatus(state).level === "red") return update({ statusOpen: true });
 	update({
 		statusOpen: false,
 		export: { ...IDLE_EXPORT, status: "running", stage: "prepare", nextPercent: 1 },
@@ -67,20 +70,6 @@ async function exportProject(): Promise<ExportEnd> {
 	return describeResult(result);
 }
 
-/** Null when the user chose no place for it. */
-async function makeProjectFolder(): Promise<string | null> {
-	const projectName = state.project.name;
-	const location = await gigLoom.selectProjectLocation?.();
-	if (!location?.ok) return null;
-	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location.path });
-	if (!answer?.ok) {
-		if (answer?.existingProjectPath) throw new Error(t("export.folderTaken", { name: projectName }));
-		throw new Error(t("export.error.createFailed"));
-	}
-	update({ project: { ...state.project, path: answer.projectPath } });
-	return answer.projectPath;
-}
-
 /** A set that is not whole is a failure. Its notes tell what else went wrong, or is missing in a whole one. */
 function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
@@ -109,20 +98,12 @@ export function dismissExport(): void {
 	update({ export: IDLE_EXPORT });
 }
 
-export async function revealExportFolder(): Promise<void> {
-	const { projectPath = "" } = state.export.result ?? {};
-	const answer = await gigLoom.revealProjectFolder?.({ projectPath });
-	if (!answer?.ok) showPlace(projectPath);
+export function revealExportFolder(): void {
+	const { result } = state.export;
+	if (result) showProjectFolder(result.projectPath);
 }
 
-/** Where no program opens the set, the main process shows its folder. */
-export async function openExportInAbleton(): Promise<void> {
-	const { projectPath = "", alsPath = "" } = state.export.result ?? {};
-	const answer = await gigLoom.openAbletonSet?.({ projectAlsPath: alsPath, projectPath });
-	if (!answer?.ok && !answer?.folderOpened) showPlace(alsPath);
-}
-
-/** For the user to go there. */
-function showPlace(path: string): void {
-	showNotice("info", t("reveal.failed"), path, { holds: () => state.export.status === "done" });
+export function openExportInAbleton(): void {
+	const { result } = state.export;
+	if (result) openSet(result.alsPath, result.projectPath);
 }

@@ -4,7 +4,8 @@ import { emit } from "../store.ts";
 import { getLang, LANGUAGE_KEY, setLang } from "../texts/texts.ts";
 import { recall, remember } from "./storage.ts";
 
-export type Theme = "dark" | "light";
+export const THEMES = ["dark", "light"] as const;
+type Theme = (typeof THEMES)[number];
 
 const THEME_KEY = "gigloom.theme";
 
@@ -20,7 +21,7 @@ export async function initLanguage(): Promise<void> {
 	applyLanguage((await gigLoom.getLanguage?.().catch(() => null)) ?? getLang());
 }
 
-export function applyTheme(theme: Theme): void {
+function applyTheme(theme: Theme): void {
 	document.documentElement.dataset.theme = theme;
 }
 
@@ -28,8 +29,16 @@ export function applyStoredTheme(): void {
 	applyTheme(recall(THEME_KEY) === "light" ? "light" : "dark");
 }
 
-export function toggleTheme(): void {
-	const theme = document.documentElement.dataset.theme === "light" ? "dark" : "light";
+export function currentTheme(): Theme {
+	return document.documentElement.dataset.theme === "light" ? "light" : "dark";
+}
+
+export function chooseTheme(theme: Theme): void {
 	applyTheme(theme);
 	remember(THEME_KEY, theme);
+	emit();
+}
+
+export function toggleTheme(): void {
+	chooseTheme(currentTheme() === "light" ? "dark" : "light");
 }

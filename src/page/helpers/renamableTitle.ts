@@ -12,7 +12,7 @@ export function renamableTitle(name: string, rename: (name: string) => void): Te
 	return html`<h1>${state.isRenaming ? nameField(name, rename) : title}</h1>`;
 }
 
-function startRenaming(): void {
+export function startRenaming(): void {
 	update({ isRenaming: true });
 	field.value?.select();
 }

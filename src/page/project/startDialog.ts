@@ -1,16 +1,19 @@
 import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
-import { messageOfError, wordMessage } from "../../core/messages.ts";
+import type { ProjectSettings } from "../../core/project/projectModel.ts";
+import { createProjectSettings } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { type PageState, type StartDialogState, state, update } from "../store.ts";
-import { getLang, t } from "../texts/texts.ts";
+import { errorText, t } from "../texts/texts.ts";
 import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
 import { ensureRoutingConfig } from "./routing.ts";
 
 /** Work on a project begins here. There is no way past it, so every project has a folder. */
-export function startDialog({ newProject: { name, location } }: PageState): TemplateResult {
+export function startDialog(state: PageState): TemplateResult {
+	const { name } = state.newProject;
+	const location = placeFor(state);
 	const isComplete = name.trim() !== "" && location !== null;
 	return html`
 		<form class="dialog" role="dialog" @submit=${create}>
@@ -58,11 +61,15 @@ function chosenLocation(path: string): TemplateResult {
 }
 
 export async function openNewProjectModal(): Promise<void> {
-	if (!(await leaveProject())) return;
-	const { project, newProject, appSettings } = state;
+	if (state.newProject.open || !(await leaveProject())) return;
+	const { project, newProject } = state;
 	const parent = project.path?.replace(/[\\/][^\\/]*$/, "");
-	const location = parent ?? newProject.location ?? appSettings?.defaultProjectLocation ?? null;
-	update({ newProject: { open: true, name: project.name, location } });
+	update({ newProject: { open: true, name: project.name, location: parent ?? newProject.location } });
+}
+
+/** The user's default place, until another one is chosen. */
+function placeFor({ newProject, appSettings }: PageState): string | null {
+	return newProject.location ?? appSettings?.defaultProjectLocation ?? null;
 }
 
 function changeEntry(entry: Partial<StartDialogState>): void {
@@ -91,7 +98,7 @@ function create(event: Event): void {
 /** What the page holds goes along into the new project. */
 async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise<void> {
 	const entry = state.newProject;
-	const { location } = entry;
+	const location = placeFor(state);
 	const projectName = entry.name.trim();
 	if (!projectName || !location) return;
 	hideNotice();
@@ -99,7 +106,9 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	// Closed: another project was opened meanwhile, and the folder is not for that one.
 	if (!state.newProject.open) return;
 	if (answer?.ok) {
-		const project = { ...state.project, name: projectName, path: answer.projectPath };
+		const isNew = (setlist.songs ?? state.songs).length === 0;
+		const settings = isNew ? createProjectSettings(buildDefaults()) : state.project.settings;
+		const project = { name: projectName, path: answer.projectPath, settings };
 		update({ ...setlist, project, newProject: { ...state.newProject, open: false } });
 		if (state.phase === "ready") ensureRoutingConfig();
 	} else if (answer?.existingProjectPath && state.songs.length === 0) {
@@ -107,10 +116,17 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	} else {
 		// Songs that the page holds are saved nowhere yet, so an older project must not take their place.
 		const isTaken = answer?.existingProjectPath !== undefined;
-		const failure = wordMessage(messageOfError(answer?.error ?? ""), getLang());
+		const failure = errorText(answer?.error);
 		const reason = isTaken ? t("export.folderTaken", { name: projectName }) : failure;
 		showNotice("error", t("export.error.createFailed"), reason, { holds: () => state.newProject === entry });
 	}
+}
+
+/** From the application's settings, for a project that starts from nothing. */
+function buildDefaults(): Partial<ProjectSettings> {
+	if (!state.appSettings) return {};
+	const { abletonVersion, sampleRate, bitDepth, songGapBars, autoMixStems, deepSections } = state.appSettings;
+	return { abletonVersion, sampleRate, bitDepth, songGapBars, autoMixStems, deepSections };
 }
 
 function startWithEmptySetlist(): Promise<void> {

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../core/errorMessage.ts";
 import { isAudioFile } from "../../core/text.ts";
 import type { FolderEntry, HeaderMetadata } from "../../import/fileRecords.ts";
 import { runImportPipeline } from "../../import/importPipeline.ts";
@@ -9,7 +10,7 @@ import {
 import { gigLoom } from "../bridge.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
-import { t } from "../texts/texts.ts";
+import { errorText, t } from "../texts/texts.ts";
 import { tellWhatIsSilent } from "./silentFiles.ts";
 
 export async function openFiles(): Promise<void> {
@@ -22,16 +23,30 @@ export async function openFolder(): Promise<void> {
 	if (folderPath) await importEntries(listFolder(folderPath));
 }
 
-/** A dropped folder brings everything that is in it. */
+export async function importZipArchive(): Promise<void> {
+	const zipPath = await gigLoom.selectArchive?.();
+	if (zipPath) await importEntries(unpack(zipPath));
+}
+
+/** A dropped folder brings everything that is in it, and so does an archive. */
 export async function importDroppedFiles(files: readonly File[]): Promise<void> {
 	const found = await Promise.all(files.map((file) => gigLoom.getPathForFile?.(file) ?? ""));
 	const paths = found.filter(Boolean);
 	// Where the shell cannot tell what was dropped, the user can still choose it.
 	if (paths.length === 0) return openFiles();
-	const entries = paths.map((path) =>
-		isAudioFile(path) ? filePathsToImportEntries([path]) : listFolder(path),
-	);
+	const entries = paths.map((path) => {
+		if (isAudioFile(path)) return filePathsToImportEntries([path]);
+		return /\.zip$/i.test(path) ? unpack(path) : listFolder(path);
+	});
 	await importEntries(Promise.all(entries).then((all) => all.flat()));
+}
+
+/** Into the project's folder, from where its songs play. */
+async function unpack(zipPath: string): Promise<FolderEntry[]> {
+	const projectPath = state.project.path ?? "";
+	const answer = await gigLoom.importZip?.({ projectPath, zipPath });
+	if (!answer?.ok) throw new Error(answer?.error ?? answer?.message);
+	return filePathsToImportEntries(answer.audioFilePaths ?? []);
 }
 
 async function listFolder(folderPath: string): Promise<FolderEntry[]> {
@@ -42,7 +57,10 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 async function importEntries(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {
 	hideNotice();
 	update({ filesOver: true });
-	await addSongs(entries).finally(() => update({ filesOver: false }));
+	const fail = (error: unknown) => showNotice("error", t("import.failed"), errorText(errorMessage(error)));
+	await addSongs(entries)
+		.catch(fail)
+		.finally(() => update({ filesOver: false }));
 }
 
 async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {

@@ -1,4 +1,5 @@
 import { DEFAULT_LANGUAGE, type Language, SUPPORTED_LANGUAGES } from "../../core/language.ts";
+import { messageOfError, wordMessage } from "../../core/messages.ts";
 import { fillText, type TextValues } from "../../core/text.ts";
 import { recall } from "../helpers/storage.ts";
 import english from "./english.json";
@@ -28,6 +29,11 @@ export function setLang(language: Language): void {
 /** A text of the active language with its {placeholders} filled. */
 export function t(key: TextKey, values: TextValues = {}): string {
 	return fillText(I18N[active][key], values);
+}
+
+/** What an error of the system or the main process means for the user. */
+export function errorText(error = ""): string {
+	return wordMessage(messageOfError(error), active);
 }
 
 /** For keys that end in a code from elsewhere, which may have no text. */

@@ -3,18 +3,19 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
 import type { PushChannel } from "../../bridge.ts";
-import type { Desktop, Page, WindowLook } from "../desktop.ts";
+import type { About, Desktop, Menu, MenuEntry, Page, WindowLook } from "../desktop.ts";
 import { type BrowserWindow, openBrowserWindow } from "./browserWindow.ts";
 import { startNodeProcess } from "./childProcess.ts";
 import { createDialogs } from "./dialogs.ts";
 import { findBrowser, hasDisplay } from "./findBrowser.ts";
 import { listFolder, listPlaces, makeFolder } from "./folderListing.ts";
-import { hostRequests } from "./hostProtocol.ts";
+import { hostPushes, hostRequests } from "./hostProtocol.ts";
 import { openPath, revealFile } from "./openWithSystem.ts";
 import { createPageServer, type ServedPage } from "./pageServer.ts";
 import { rememberedPort, rememberPort } from "./rememberedPort.ts";
 import { handOverToRunning } from "./singleInstance.ts";
 import { userDataFolder, userFolder } from "./systemFolders.ts";
+import { isWindowRole } from "./windowRoles.ts";
 
 /** What happens to the application's window. */
 type WindowLife = EventEmitter<{ loaded: []; pageDied: [reason: string]; closed: [] }>;
@@ -38,10 +39,22 @@ export function createBrowserHost(): Desktop {
 	const workBeforeQuit: (() => Promise<unknown>)[] = [];
 	let window: WindowLife | null = null;
 	let browser: BrowserWindow | null = null;
+	let about: About | null = null;
+	let menus: readonly Menu[] = [];
 	/** Printed where the application has no window of its own. */
 	let invitation = "";
 
-	server.answer(hostRequests.pageLoaded, () => void window?.emit("loaded"));
+	server.answer(hostRequests.pageLoaded, () => {
+		window?.emit("loaded");
+		return possibleMenus();
+	});
+	server.answer(hostRequests.chooseMenuEntry, ({ menu, entry, byKey }, page) => {
+		const { role = null, choose } = possibleMenus()[menu]?.entries[entry] ?? {};
+		if (role === "quit") quit();
+		else if (role === "about") showAbout(page);
+		else if (role) browser?.perform(role);
+		else choose?.(byKey);
+	});
 	server.answer(hostRequests.pathOfDroppedFile, (number) => browser?.pathOfDroppedFile(number) ?? "");
 	server.answer(hostRequests.listPlaces, listPlaces);
 	server.answer(hostRequests.listFolder, listFolder);
@@ -89,6 +102,24 @@ export function createBrowserHost(): Desktop {
 		await Promise.allSettled(workBeforeQuit.map((work) => work()));
 		// A second start may have opened a window meanwhile.
 		if (window === leftOpen) process.exit();
+	}
+
+	/** A page in a browser of the user's has that one's own menus beside it, and nothing that could replace them. */
+	function possibleMenus(): Menu[] {
+		const isPossible = (entry: MenuEntry | null) =>
+			!entry?.role ||
+			["quit", "about"].includes(entry.role) ||
+			(browser !== null && isWindowRole(entry.role));
+		return menus
+			.map(({ label, entries }) => ({ label, entries: entries.filter(isPossible) }))
+			.filter(({ entries }) => entries.some(Boolean));
+	}
+
+	function showAbout(page: ServedPage): void {
+		if (!about) return;
+		const { name: title, version, credits, website, copyright, authors } = about;
+		const detail = [credits, website, copyright, ...authors].filter(Boolean).join("\n");
+		dialogs.showMessage(page, { kind: "info", title, message: version, detail });
 	}
 
 	/** False when there is no page to get it. */
@@ -151,6 +182,13 @@ export function createBrowserHost(): Desktop {
 		serveMedia: server.serveMedia,
 		allowPermission: (permission) => permissions.push(permission),
 
+		setAbout: (given) => {
+			about = given;
+		},
+		setMenu(given) {
+			menus = given;
+			pushToAll(hostPushes.onMenu, possibleMenus());
+		},
 		async showMessage(message) {
 			const page = server.pages().at(-1);
 			if (page) await dialogs.showMessage(page, message);

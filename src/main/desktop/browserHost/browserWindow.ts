@@ -1,14 +1,16 @@
 import { spawn } from "node:child_process";
 import { Readable, Writable } from "node:stream";
-import type { WindowLook } from "../desktop.ts";
+import type { MenuRole, WindowLook } from "../desktop.ts";
 import { openDebuggingPipe } from "./debuggingPipe.ts";
 import { DROPPED_FILES } from "./hostProtocol.ts";
+import { getWindow, performRole, type ShownPage } from "./windowRoles.ts";
 
 /** The application's window: a browser with a profile of its own and nothing of a browser to see. */
 export interface BrowserWindow {
 	/** "" when the browser does not know. */
 	pathOfDroppedFile(number: number): Promise<string>;
 	focus(): void;
+	perform(role: MenuRole): void;
 	/** As if the user closed it: the page saves first. */
 	close(): void;
 }
@@ -58,7 +60,7 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 	const page = showPage();
 	ignoreFailure(page);
 
-	async function showPage(): Promise<{ targetId: string; sessionId: string }> {
+	async function showPage(): Promise<ShownPage> {
 		const targetId = await new Promise<string>((resolve) => {
 			pipe.on<{ targetInfo: Target }>("Target.targetCreated", ({ targetInfo }) => {
 				if (targetInfo.type === "page") resolve(targetInfo.targetId);
@@ -98,15 +100,13 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 			return path;
 		},
 		focus: () => ignoreFailure(bringToFront()),
+		perform: (role) => ignoreFailure(page.then((shown) => performRole(role, pipe.send, shown))),
 		close: () => ignoreFailure(page.then(({ sessionId }) => pipe.send("Page.close", {}, sessionId))),
 	};
 
 	async function bringToFront(): Promise<void> {
 		const { targetId } = await page;
-		const { windowId, bounds } = await pipe.send<{ windowId: number; bounds: { windowState: string } }>(
-			"Browser.getWindowForTarget",
-			{ targetId },
-		);
+		const { windowId, bounds } = await getWindow(pipe.send, targetId);
 		if (bounds.windowState === "minimized") {
 			await pipe.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
 		}

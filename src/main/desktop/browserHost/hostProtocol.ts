@@ -1,10 +1,12 @@
 import { push, request } from "../../bridge.ts";
-import type { Choice, Message } from "../desktop.ts";
+import type { Choice, MenuEntry, Message } from "../desktop.ts";
 
 /** What the host and its own script in the page say to each other, beside the program's requests. */
 
 export const hostRequests = {
-	pageLoaded: request<void, void>("host:page-loaded"),
+	/** Gives the menu that the page draws for the application. */
+	pageLoaded: request<void, ShownMenu[]>("host:page-loaded"),
+	chooseMenuEntry: request<MenuPlace & { byKey: boolean }, void>("host:choose-menu-entry"),
 	/** By its number in `DROPPED_FILES`. */
 	pathOfDroppedFile: request<number, string>("host:path-of-dropped-file"),
 	listPlaces: request<void, Place[]>("host:list-places"),
@@ -14,9 +16,21 @@ export const hostRequests = {
 };
 
 export const hostPushes = {
+	onMenu: push<ShownMenu[]>("host:menu"),
 	onChoose: push<{ dialog: number; choice: Choice }>("host:choose"),
 	onMessage: push<{ dialog: number; message: Message }>("host:message"),
 };
+
+export interface ShownMenu {
+	label: string;
+	entries: readonly (Omit<MenuEntry, "choose"> | null)[];
+}
+
+/** Which menu of the bar, and which of its entries. */
+export interface MenuPlace {
+	menu: number;
+	entry: number;
+}
 
 /** One event of a page's stream. */
 export type HostEvent =

@@ -1,9 +1,19 @@
 import { join } from "node:path";
-import { app, BrowserWindow, dialog, ipcMain, protocol, session, shell, utilityProcess } from "electron";
+import {
+	app,
+	BrowserWindow,
+	dialog,
+	Menu as ElectronMenu,
+	ipcMain,
+	protocol,
+	session,
+	shell,
+	utilityProcess,
+} from "electron";
 import { errorMessage } from "../../../core/errorMessage.ts";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
 import type { PushChannel } from "../../bridge.ts";
-import type { Choice, Desktop, DesktopWindow, Page, WindowLook } from "../desktop.ts";
+import type { Choice, Desktop, DesktopWindow, MenuEntry, Page, WindowLook } from "../desktop.ts";
 import { MEDIA_SCHEME, type RequestOutcome } from "./wireFormat.ts";
 
 const isMac = process.platform === "darwin";
@@ -96,11 +106,32 @@ export function createElectronDesktop(): Desktop {
 			session.defaultSession.setPermissionCheckHandler((_page, asked) => permissions.includes(asked));
 		},
 
+		setAbout: ({ name, version, credits, website, copyright, authors }) =>
+			app.setAboutPanelOptions({
+				applicationName: name,
+				applicationVersion: version,
+				version,
+				// macOS shows no website, so it stands on a line of its own there.
+				credits: [credits, website].filter(Boolean).join("\n"),
+				...(website && { website }),
+				...(copyright && { copyright }),
+				authors,
+			}),
+		setMenu: (menus) =>
+			ElectronMenu.setApplicationMenu(
+				ElectronMenu.buildFromTemplate(
+					menus.map(({ label, entries }) => ({ label: plain(label), submenu: entries.map(menuItem) })),
+				),
+			),
+
 		async showMessage({ kind, title, message, detail }) {
 			await dialog.showMessageBox({ type: kind, title, message, detail });
 		},
 		openPath: (path) => shell.openPath(path),
-		revealFile: (path) => shell.showItemInFolder(path),
+		async revealFile(path) {
+			shell.showItemInFolder(path);
+			return "";
+		},
 
 		startProcess(script, name) {
 			const child = utilityProcess.fork(script, [], { serviceName: name });
@@ -112,6 +143,24 @@ export function createElectronDesktop(): Desktop {
 			};
 		},
 	};
+}
+
+function menuItem(entry: MenuEntry | null): Electron.MenuItemConstructorOptions {
+	if (!entry) return { type: "separator" };
+	const { label, keys, isTicked, role, choose } = entry;
+	return {
+		label: plain(label),
+		...(keys && { accelerator: keys }),
+		...(isTicked !== null && { type: "radio", checked: isTicked }),
+		...(role
+			? { role }
+			: { click: (_item, _window, event) => choose(event.triggeredByAccelerator ?? false) }),
+	};
+}
+
+/** A single "&" would underline the letter after it. */
+function plain(label: string): string {
+	return label.replaceAll("&", "&&");
 }
 
 function openWindow({ background, ...size }: WindowLook): DesktopWindow {

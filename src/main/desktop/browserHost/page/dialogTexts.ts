@@ -17,6 +17,9 @@ const de = {
 	openFolder: "Ordner öffnen",
 	makeFolder: "Ordner anlegen",
 	ok: "OK",
+	ctrl: "Strg",
+	shift: "Umschalt",
+	backspace: "Rücktaste",
 };
 
 const en: typeof de = {
@@ -38,6 +41,9 @@ const en: typeof de = {
 	openFolder: "Open Folder",
 	makeFolder: "Make Folder",
 	ok: "OK",
+	ctrl: "Ctrl",
+	shift: "Shift",
+	backspace: "Backspace",
 };
 
 /** In the language that the page has set for its document. */

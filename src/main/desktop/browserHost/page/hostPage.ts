@@ -1,6 +1,7 @@
 import { createBridge, operations, subscriptions, type Wire } from "../../../bridge.ts";
 import { DROPPED_FILES, type HostEvent, hostPushes, hostRequests } from "../hostProtocol.ts";
 import { chooseFiles } from "./fileDialog.ts";
+import { createMenuBar } from "./menuBar.ts";
 import { showMessage } from "./messageDialog.ts";
 
 /** Runs in the page before the page's own scripts and gives it the object `gigLoom`. */
@@ -60,4 +61,6 @@ host.onMessage(async ({ dialog, message }) => {
 	await showMessage(message);
 	host.answerDialog({ dialog, paths: [] });
 });
-window.addEventListener("load", () => host.pageLoaded());
+const menuBar = createMenuBar(host.chooseMenuEntry);
+host.onMenu(menuBar.show);
+window.addEventListener("load", async () => menuBar.show(await host.pageLoaded()));

@@ -1,0 +1,43 @@
+import type { Language } from "../../core/language.ts";
+import { fillText } from "../../core/text.ts";
+import { getLanguage, setLanguage } from "../../services/language.ts";
+import { type MenuAction, pushes } from "../bridge.ts";
+import type { Desktop, MenuEntry, MenuRole } from "../desktop/desktop.ts";
+import { pushToMainWindow } from "../mainWindow.ts";
+import { MENUS, type Row } from "./menuTable.ts";
+
+const MAC_ROLES: readonly MenuRole[] = ["services", "hide", "hideOthers", "unhide"];
+
+const FILE_MANAGERS: Partial<Record<NodeJS.Platform, string>> = { darwin: "Finder", win32: "Explorer" };
+
+type MenuDesktop = Pick<Desktop, "setMenu">;
+
+export function buildAppMenu(desktop: MenuDesktop, language = getLanguage()): void {
+	const files = FILE_MANAGERS[process.platform] ?? { en: "Folder", de: "Ordner" }[language];
+	const isMac = process.platform === "darwin";
+	const describe = (row: Row): (MenuEntry | null)[] => {
+		if (row === "line") return [null];
+		const { keys = null, role = null, action, language: other } = row;
+		if (role && !isMac && MAC_ROLES.includes(role)) return [];
+		const choose = (byKey: boolean) => {
+			if (other) switchLanguage(desktop, other);
+			if (action) emitMenuAction(action, byKey);
+		};
+		const isTicked = other ? other === language : null;
+		return [{ label: fillText(row[language], { files }), keys, role, isTicked, choose }];
+	};
+	desktop.setMenu(MENUS.map((menu) => ({ label: menu[language], entries: menu.rows.flatMap(describe) })));
+}
+
+/** Lost while there is no window. */
+function emitMenuAction(action: MenuAction, byKey = false): void {
+	pushToMainWindow(pushes.onMenuAction, { action, byKey });
+}
+
+/** The one way to another language: for the menu, the page and the next start. */
+export function switchLanguage(desktop: MenuDesktop, chosen: Language): Language {
+	const language = setLanguage(chosen);
+	buildAppMenu(desktop, language);
+	emitMenuAction(`set-language-${language}`);
+	return language;
+}

@@ -1,0 +1,123 @@
+import type { MenuAction, MenuChoice } from "../../main/bridge.ts";
+import { startExport } from "../export/exportFlow.ts";
+import { applyLanguage, toggleTheme } from "../helpers/preferences.ts";
+import { startRenaming } from "../helpers/renamableTitle.ts";
+import { showNotice } from "../notices.ts";
+import { flushSaveNow, isRefusedForNow, openProjectViaDialog } from "../project/projectFile.ts";
+import { saveProjectAs } from "../project/projectFolder.ts";
+import { showProjectFolder } from "../project/shownPlaces.ts";
+import { openNewProjectModal } from "../project/startDialog.ts";
+import { ask } from "../question.ts";
+import { addEmptySlot, moveSongBy, removeSong } from "../setlist/setlistCommands.ts";
+import { chooseAnalyse } from "../setlist/songAnalysis.ts";
+import { importZipArchive, openFiles, openFolder } from "../setlist/stemImport.ts";
+import { openSettings } from "../settings/settingsDialog.ts";
+import { activeSong } from "../song/songCommands.ts";
+import { state, topmostDialog, update } from "../store.ts";
+import { t } from "../texts/texts.ts";
+import { readManifest, writeDiagnosticBundle, writeManifest } from "./projectFiles.ts";
+import { embedCuesAgain, openLatestSet, showLatestSet, showTimecodeMap } from "./projectSet.ts";
+
+interface Command {
+	run: () => unknown;
+	/** The first one that is missing is told instead. */
+	needs: Need[];
+	/** A text field has its own meaning for the keys. */
+	editsText?: true;
+}
+
+type Need = keyof typeof MISSING;
+
+/** What to tell the user while something is missing; null when it is there. */
+const MISSING = {
+	/** Behind a dialog the project stays as it is, and no work starts. */
+	noDialog: () => (topmostDialog(state) ? t("busy.dialog") : null),
+	/** The start dialog leads to another project itself. */
+	noOtherDialog: () => (topmostDialog(state) === "start" ? null : MISSING.noDialog()),
+	folder: () => (state.project.path ? null : t("menu.needs.folder")),
+	songs: () => (state.songs.length > 0 ? null : t("status.addSongs")),
+	/** Until the user has chosen how to begin, the setlist is locked. */
+	openSetlist: () => {
+		if (state.phase === "empty") return t("empty.sub");
+		return state.phase === "imported" ? t("sidebar.lockHint") : null;
+	},
+	song: () => (activeSong() ? null : t("menu.needs.song")),
+};
+
+const always = (run: () => unknown): Command => ({ run, needs: [] });
+
+/** For everything that changes the project or starts work. */
+const whenFree = (run: () => unknown, ...needs: Need[]): Command => ({
+	run: () => isRefusedForNow() || run(),
+	needs: ["noDialog", ...needs],
+});
+
+const COMMANDS: Record<MenuAction, Command> = {
+	"set-language-de": always(() => applyLanguage("de")),
+	"set-language-en": always(() => applyLanguage("en")),
+	"toggle-theme": always(toggleTheme),
+	"check-for-updates": always(() => showNotice("info", t("upd.title"), t("upd.never"))),
+	"open-settings": always(openSettings),
+
+	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"] },
+	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"] },
+	"save-project": { run: flushSaveNow, needs: ["folder"] },
+	"save-project-as": whenFree(saveProjectAs),
+	"reveal-project-folder": { run: () => showProjectFolder(state.project.path ?? ""), needs: ["folder"] },
+
+	"import-folder": whenFree(openFolder),
+	"import-stems": whenFree(openFiles),
+	"import-zip": whenFree(importZipArchive, "folder"),
+
+	"edit-project-name": whenFree(renameProjectInPlace, "openSetlist"),
+	"add-song": whenFree(addEmptySlot, "openSetlist"),
+	"delete-selected-song": { ...whenFree(removeActiveSong, "openSetlist", "song"), editsText: true },
+	"move-song-up": { ...whenFree(() => moveSongBy(-1), "openSetlist", "song"), editsText: true },
+	"move-song-down": { ...whenFree(() => moveSongBy(1), "openSetlist", "song"), editsText: true },
+	"analyze-map": whenFree(() => chooseAnalyse(false, { onlyUnanalyzed: true }), "songs"),
+	"analyze-all-songs": whenFree(() => chooseAnalyse(), "songs"),
+	"clear-setlist": whenFree(clearSetlistWithConfirm, "songs"),
+
+	"simple-create-als-and-open": whenFree(startExport),
+	"open-existing-als-in-ableton": whenFree(openLatestSet, "folder"),
+	"reveal-als-in-finder": { run: showLatestSet, needs: ["folder"] },
+	"reveal-ltc-map": { run: showTimecodeMap, needs: ["folder"] },
+	"rerun-cue-click": whenFree(embedCuesAgain, "folder"),
+
+	"write-manifest-file": whenFree(writeManifest, "folder"),
+	"read-manifest-file": { run: readManifest, needs: ["folder"] },
+	"generate-diagnostic-bundle": always(writeDiagnosticBundle),
+};
+
+/** The one gate between the menu and the page's commands. */
+export function handleMenuAction({ action, byKey }: MenuChoice): void {
+	const { run, needs, editsText } = COMMANDS[action];
+	if (byKey && editsText && isTyping()) return;
+	const missing = needs.find((need) => MISSING[need]() !== null);
+	if (!missing) run();
+	else {
+		const holds = () => MISSING[missing]() !== null;
+		showNotice("info", t("busy.title"), MISSING[missing]() ?? "", { holds });
+	}
+}
+
+function isTyping(): boolean {
+	return document.activeElement?.matches("input, textarea") ?? false;
+}
+
+function renameProjectInPlace(): void {
+	update({ activeSongId: null });
+	startRenaming();
+}
+
+function removeActiveSong(): void {
+	const song = activeSong();
+	if (song) removeSong(song);
+}
+
+async function clearSetlistWithConfirm(): Promise<void> {
+	const title = t("menu.clearSetlist");
+	if (await ask(title, t("setlist.clearConfirm", { n: state.songs.length }), title)) {
+		update({ songs: [], activeSongId: null, phase: "empty" });
+	}
+}

@@ -1,0 +1,35 @@
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
+import { buildProjectModel } from "../../planning/setlist/exportModel.ts";
+import { gigLoom } from "../bridge.ts";
+import { showNotice } from "../notices.ts";
+import { savedProject } from "../project/projectFile.ts";
+import { openSet, showFile } from "../project/shownPlaces.ts";
+import { state } from "../store.ts";
+import { errorText, t } from "../texts/texts.ts";
+
+/** What the menu does with the set that the last export left in the project's folder. */
+
+async function withLatestSet(use: (alsPath: string, projectPath: string) => unknown): Promise<void> {
+	const projectPath = state.project.path ?? "";
+	const alsPath = await gigLoom.findProjectSet?.({ projectPath });
+	if (alsPath) await use(alsPath, projectPath);
+	else showNotice("info", t("busy.title"), t("menu.needs.set"));
+}
+
+export const openLatestSet = () => withLatestSet(openSet);
+
+export const showLatestSet = () => withLatestSet(showFile);
+
+export function showTimecodeMap(): Promise<void> {
+	return showFile(resolveWritePath(state.project.path ?? "", "ltc-song-map.csv"), t("menu.needs.map"));
+}
+
+/** Whatever the user has done to them in Live. */
+export const embedCuesAgain = () =>
+	withLatestSet(async (alsPath, projectPath) => {
+		const project = buildProjectModel(savedProject());
+		const answer = await gigLoom.rerunCueClick?.({ projectPath, alsPath, project });
+		if (!answer?.ok) showNotice("error", t("cues.notEmbedded"), errorText(answer?.error ?? answer?.reason));
+		else if (answer.reason === "cueclick_off") showNotice("info", t("cues.notEmbedded"), t("cues.off"));
+		else showNotice("success", t("cues.embedded"), alsPath);
+	});

@@ -1,0 +1,29 @@
+import { errorMessage } from "../../core/errorMessage.ts";
+import { gigLoom } from "../bridge.ts";
+import { showNotice } from "../notices.ts";
+import { state, update } from "../store.ts";
+import { errorText, t } from "../texts/texts.ts";
+import { flushSaveNow } from "./projectFile.ts";
+
+/** A folder of its own for the project as the page has it. Null when the user chose no place for it. */
+export async function makeProjectFolder(): Promise<string | null> {
+	const projectName = state.project.name;
+	const location = await gigLoom.selectProjectLocation?.();
+	if (!location?.ok) return null;
+	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location.path });
+	if (!answer?.ok) {
+		if (answer?.existingProjectPath) throw new Error(t("export.folderTaken", { name: projectName }));
+		throw new Error(t("export.error.createFailed"));
+	}
+	update({ project: { ...state.project, path: answer.projectPath } });
+	return answer.projectPath;
+}
+
+/** The project goes on in its new folder; the old one keeps what was saved before. */
+export async function saveProjectAs(): Promise<void> {
+	try {
+		if (await makeProjectFolder()) await flushSaveNow();
+	} catch (error) {
+		showNotice("error", t("export.error.createFailed"), errorText(errorMessage(error)));
+	}
+}
