@@ -129,6 +129,16 @@ export const appRequests = {
 	quit: request<void, { ok: true }>("gigloom:app-quit"),
 };
 
+export const updaterRequests = {
+	getStatus: request<void, UpdateState>("gigloom:update-status"),
+	checkNow: request<void, UpdateState>("gigloom:update-check-now"),
+	installNow: request<void, { ok: true }>("gigloom:update-install-now"),
+};
+
+export const updaterPushes = {
+	onStatusChange: push<UpdateState>("gigloom:update-status"),
+};
+
 export const pushes = {
 	onMenuAction: push<MenuChoice>("gigloom:menu-action"),
 	onOpenExternalPath: push<ExternalProject>("gigloom:open-external"),
@@ -157,6 +167,7 @@ export type Unsubscribe = () => void;
  */
 export interface GigLoom extends Operations<typeof requests>, Subscriptions<typeof pushes> {
 	app: Operations<typeof appRequests>;
+	updater: Operations<typeof updaterRequests> & Subscriptions<typeof updaterPushes>;
 	/** Where a dropped file or folder lies; "" where the shell cannot tell. */
 	getPathForFile(file: File): Promise<string>;
 	/** The address under which the page can play and fetch a registered audio file. */
@@ -184,6 +195,7 @@ export function createBridge(wire: Wire): GigLoom {
 		...operations(requests, wire),
 		...subscriptions(pushes, wire),
 		app: operations(appRequests, wire),
+		updater: { ...operations(updaterRequests, wire), ...subscriptions(updaterPushes, wire) },
 		getPathForFile: (file) => wire.getPathForFile(file).catch(() => ""),
 		getStemMediaUrl: (filePath) => wire.mediaAddress + encodeURIComponent(filePath),
 	};
@@ -247,6 +259,21 @@ export interface MenuChoice {
 	action: MenuAction;
 	/** False for a click. A text field may want the key for itself. */
 	byKey: boolean;
+}
+
+export interface UpdateState {
+	status: "idle" | "checking" | "available" | "not-available" | "downloading" | "downloaded" | "error";
+	/** The version on offer. */
+	version: string | null;
+	releaseDate: string | null;
+	downloadPercent: number;
+	bytesPerSecond: number;
+	/** In bytes, as is what has come so far. */
+	total: number;
+	transferred: number;
+	errorMessage: string | null;
+	/** False for a copy that has nowhere to ask for a new version. */
+	updatesItself: boolean;
 }
 
 /** Messages are German; the page shows its own texts where it has them. */

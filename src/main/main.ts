@@ -14,6 +14,7 @@ import { registerIpcHandlers } from "./requests/requests.ts";
 import { registerMediaProtocol } from "./requests/stemMedia.ts";
 import { closeSplashWhenReady, openSplash } from "./splash.ts";
 import { unfinishedWork } from "./unfinishedWork.ts";
+import { registerUpdaterIpc } from "./updates/updateManager.ts";
 
 /** Everything up to `whenReady` has to be in place before the shell is, or a handed-over path is lost. */
 export async function startApplication(desktop: Desktop): Promise<void> {
@@ -50,6 +51,7 @@ function run(desktop: Desktop): void {
 	buildAppMenu(desktop);
 	registerIpcHandlers(desktop);
 	registerMediaProtocol(desktop);
+	registerUpdaterIpc(desktop);
 	showMainWindow(desktop, splash);
 	writeMainLog("info", "GIG LOOM started");
 }

@@ -21,6 +21,7 @@ import { focusSectionName } from "./song/sections/tabSections.ts";
 import { activeSong } from "./song/songCommands.ts";
 import { type PageState, state, subscribe, topmostDialog, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
+import { updateStrip } from "./updates/updates.ts";
 
 /**
  * The whole page is this one template of the state, drawn again after every change. A view is a function
@@ -30,6 +31,7 @@ import { t } from "./texts/texts.ts";
 function page(state: PageState): TemplateResult {
 	const dialog = topmostDialog(state);
 	return html`
+		${updateStrip(state)}
 		<div class="window">
 			<div style="display: contents" ?inert=${dialog !== null}>
 				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${hintBar()}

@@ -7,6 +7,7 @@ import { bindPage, renderAll } from "./page.ts";
 import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./project/projectFile.ts";
 import { loadAppSettings, sendAppSettings } from "./settings/appSettings.ts";
 import { subscribe, update } from "./store.ts";
+import { followUpdates } from "./updates/updates.ts";
 
 showUncaughtErrors();
 applyStoredTheme();
@@ -22,6 +23,7 @@ renderAll();
 initLanguage();
 loadAppSettings();
 loadVersion();
+followUpdates();
 
 async function loadVersion(): Promise<void> {
 	const appVersion = await gigLoom.getAppVersion?.().catch(() => null);

@@ -1,6 +1,7 @@
 import type { AppSettings } from "../core/appSettings.ts";
 import type { ProjectSettings } from "../core/project/projectModel.ts";
 import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
+import type { UpdateState } from "../main/bridge.ts";
 import {
 	type AnalysisMode,
 	createProjectSettings,
@@ -42,6 +43,8 @@ export interface PageState {
 	/** Null while the settings dialog is closed. */
 	settingsTab: SettingsTab | null;
 	appVersion: string | null;
+	/** Null until there is news, and when the user has closed them. */
+	updates: UpdateState | null;
 
 	statusOpen: boolean;
 	/** The title of the pane is a field. */
@@ -148,6 +151,7 @@ export const state: PageState = {
 	settingsStatus: null,
 	settingsTab: null,
 	appVersion: null,
+	updates: null,
 	statusOpen: false,
 	isRenaming: false,
 	filesOver: false,

@@ -37,6 +37,9 @@ export interface Desktop extends DesktopFacts {
 	/** Everything else that a page may ask its browser for is refused. */
 	allowPermission(permission: "midi"): void;
 
+	/** Null for a program that does not replace itself, or whose feed file names no address. */
+	followUpdates(feedFile: string, tell: (news: UpdateNews) => void): Promise<UpdateClient | null>;
+
 	/** What the menu's "about" shows. */
 	setAbout(about: About): void;
 	/** Replaces the application's menu. */
@@ -105,6 +108,19 @@ export interface DesktopWindow {
 export interface Splash {
 	close(): void;
 }
+
+export interface UpdateClient {
+	/** What it finds, it downloads; the news tell of both. */
+	check(): Promise<unknown>;
+	/** Ends the program, and starts the new one. */
+	install(): void;
+}
+
+export type UpdateNews =
+	| { event: "checking" | "none" }
+	| { event: "available" | "downloaded"; version: string; releaseDate: string | null }
+	| { event: "progress"; percent: number; bytesPerSecond: number; total: number; transferred: number }
+	| { event: "error"; error: Error };
 
 export interface About {
 	name: string;

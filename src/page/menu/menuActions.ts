@@ -15,6 +15,7 @@ import { openSettings } from "../settings/settingsDialog.ts";
 import { activeSong } from "../song/songCommands.ts";
 import { state, topmostDialog, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { checkForUpdates } from "../updates/updates.ts";
 import { readManifest, writeDiagnosticBundle, writeManifest } from "./projectFiles.ts";
 import { embedCuesAgain, openLatestSet, showLatestSet, showTimecodeMap } from "./projectSet.ts";
 
@@ -56,7 +57,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"set-language-de": always(() => applyLanguage("de")),
 	"set-language-en": always(() => applyLanguage("en")),
 	"toggle-theme": always(toggleTheme),
-	"check-for-updates": always(() => showNotice("info", t("upd.title"), t("upd.never"))),
+	"check-for-updates": always(checkForUpdates),
 	"open-settings": always(openSettings),
 
 	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"] },

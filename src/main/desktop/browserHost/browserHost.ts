@@ -182,6 +182,8 @@ export function createBrowserHost(): Desktop {
 		serveMedia: server.serveMedia,
 		allowPermission: (permission) => permissions.push(permission),
 
+		followUpdates: async () => null,
+
 		setAbout: (given) => {
 			about = given;
 		},

@@ -14,6 +14,7 @@ import { errorMessage } from "../../../core/errorMessage.ts";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
 import type { PushChannel } from "../../bridge.ts";
 import type { Choice, Desktop, DesktopWindow, MenuEntry, Page, WindowLook } from "../desktop.ts";
+import { connectUpdater, hasAddress } from "./updateClient.ts";
 import { MEDIA_SCHEME, type RequestOutcome } from "./wireFormat.ts";
 
 const isMac = process.platform === "darwin";
@@ -104,6 +105,13 @@ export function createElectronDesktop(): Desktop {
 				answer(permissions.includes(asked)),
 			);
 			session.defaultSession.setPermissionCheckHandler((_page, asked) => permissions.includes(asked));
+		},
+
+		async followUpdates(feedFile, tell) {
+			if (!app.isPackaged || !hasAddress(feedFile)) return null;
+			// Loaded by programs that need it alone.
+			const { default: updaters } = await import("electron-updater");
+			return connectUpdater(updaters.autoUpdater, feedFile, tell);
 		},
 
 		setAbout: ({ name, version, credits, website, copyright, authors }) =>

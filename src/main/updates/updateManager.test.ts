@@ -1,0 +1,80 @@
+import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { createServer, request } from "node:http";
+import { join } from "node:path";
+import { AppImageUpdater } from "electron-updater";
+import { ElectronHttpExecutor } from "electron-updater/out/electronHttpExecutor.js";
+import { afterAll, expect, test, vi } from "vitest";
+import { createRequestDesk } from "../../../test/requestDesk.ts";
+import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { setApplicationFolders } from "../../services/applicationPaths.ts";
+import { updaterRequests } from "../bridge.ts";
+import { connectUpdater, hasAddress } from "../desktop/electron/updateClient.ts";
+import { registerUpdaterIpc } from "./updateManager.ts";
+
+const folder = temporaryFolder(afterAll);
+setApplicationFolders({ userData: folder, documents: folder });
+
+/** Node asks in Electron's place. */
+const httpExecutor = Object.assign(new ElectronHttpExecutor(), { createRequest: request });
+
+const newProgram = Buffer.alloc(100_000, "GigLoom 1.1.0");
+const feed = createServer(({ url = "" }, response) => {
+	const sha512 = createHash("sha512").update(newProgram).digest("base64");
+	const files = [{ url: "GigLoom-1.1.0.AppImage", sha512, size: newProgram.length }];
+	if (url.includes("latest")) response.end(JSON.stringify({ version: "1.1.0", files }));
+	else response.end(url.startsWith("/damaged") ? Buffer.from(newProgram).fill("x", 500, 501) : newProgram);
+}).listen(0, "127.0.0.1");
+afterAll(() => feed.close());
+
+/** Version 1.0.0, which asks this folder of the feed. */
+async function startProgram(folderOfFeed: string) {
+	if (!feed.listening) await once(feed, "listening");
+	const address = feed.address();
+	const port = typeof address === "object" ? address?.port : 0;
+	const userDataPath = join(folder, folderOfFeed);
+	const feedFile = `${userDataPath}.json`;
+	writeFileSync(
+		feedFile,
+		JSON.stringify({ provider: "generic", url: `http://127.0.0.1:${port}/${folderOfFeed}` }),
+	);
+	const program = {
+		version: "1.0.0",
+		name: "GigLoom",
+		isPackaged: true,
+		userDataPath,
+		baseCachePath: userDataPath,
+		whenReady: async () => {},
+		onQuit() {},
+	};
+	const desk = createRequestDesk();
+	const updater = Object.assign(new AppImageUpdater(null, program), { httpExecutor });
+	updater.disableDifferentialDownload = true;
+	const followUpdates = async (file: string, tell: Parameters<typeof connectUpdater>[2]) =>
+		hasAddress(file) ? connectUpdater(updater, file, tell) : null;
+	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates }, feedFile);
+	return { desk, userDataPath, status: () => desk.ask(updaterRequests.getStatus, undefined) };
+}
+
+test("a new version is found and downloaded, and a damaged one refused", async () => {
+	vi.stubEnv("APPIMAGE", join(folder, "GigLoom-1.0.0.AppImage"));
+	const { desk, status, userDataPath } = await startProgram("good");
+	await desk.ask(updaterRequests.checkNow, undefined);
+	await expect.poll(status).toMatchObject({ status: "downloaded", version: "1.1.0", downloadPercent: 100 });
+	const files = readdirSync(userDataPath, { recursive: true, encoding: "utf8" });
+	const download = files.find((file) => file.endsWith("1.1.0.AppImage")) ?? "";
+	expect(readFileSync(join(userDataPath, download))).toEqual(newProgram);
+
+	const other = await startProgram("damaged");
+	await other.desk.ask(updaterRequests.checkNow, undefined);
+	await expect
+		.poll(other.status)
+		.toMatchObject({ status: "error", errorMessage: expect.stringMatching(/sha512/) });
+});
+
+test("a copy without a feed says so", async () => {
+	const desk = createRequestDesk();
+	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates: async () => null });
+	expect(await desk.ask(updaterRequests.checkNow, undefined)).toMatchObject({ updatesItself: false });
+});
