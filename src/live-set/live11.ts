@@ -85,6 +85,12 @@ export function downgradeAlsXmlToLive11(xml: string): Live11DowngradeResult {
 	return { ...convert(xml), skipped: false, fromInfo, toInfo: { family: "11", ...LIVE_11_HEADER } };
 }
 
+/** For a Live 11 set into which parts of Live 12 were written. The release of Live 11 that it names stays. */
+export function convertPartsToLive11(xml: string): string {
+	const [rootTag = ""] = xml.match(ROOT_TAG) ?? [];
+	return convert(xml).xml.replace(ROOT_TAG, () => rootTag);
+}
+
 function convert(xml: string): { xml: string; transformations: Live11Transformation[] } {
 	const unknown = LIVE_12_ONLY_ELEMENTS.map((tag) => ({ tag, elements: [...findTagBlocks(xml, tag)] }));
 	const known = applyEdits(xml, cutsOf(unknown.flatMap(({ elements }) => elements)));

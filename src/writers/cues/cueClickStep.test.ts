@@ -16,7 +16,9 @@ import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
 import { createIdAllocator } from "../../live-set/ids.ts";
+import { downgradeAlsFileToLive11 } from "../../live-set/live11.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
+import { readAlsXml } from "../../live-set/setFile.ts";
 import { countTag, decodeXml } from "../../live-set/tagBlocks.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
@@ -71,6 +73,16 @@ test("where every song plays its own click, none is made and none is missed", ()
 		embed({ click, stemAssignments: [assignStem("/Click.wav", { assignedStemSlot: "Click", muted })] });
 	expect(withStem(false)).toMatchObject({ wantClick: false, clipsWritten: { "Guide +LOOPGUIDE": 2 } });
 	expect(withStem(true)).toMatchObject({ wantClick: true, clipsWritten: { CLICK: 2 } });
+});
+
+test("a set for Live 11 gets them in the form that Live 11 reads", () => {
+	embed({ click });
+	downgradeAlsFileToLive11(alsPath);
+	const [rootTag] = /<Ableton [^>]*>/.exec(readAlsXml(alsPath)) ?? [];
+	expect(embed({ click }, null)).toMatchObject({ ok: true, clipsWritten: { CLICK: 2 } });
+	const xml = readAlsXml(alsPath);
+	expect(xml).toContain(rootTag);
+	expect(countTag(xml, "RootNote")).toBe(countTag(xml, "ScaleInformation"));
 });
 
 test("songs without a click are counted in all the same", () => {

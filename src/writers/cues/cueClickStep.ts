@@ -4,6 +4,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { convertPartsToLive11, detectAlsVersion } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
@@ -135,7 +136,8 @@ function embed(
 	const { injected, skipped } = withRacks;
 	if (injected.length > 0 || Object.values(clipsWritten).some(Boolean)) {
 		if (!songs) backUpSet(projectPath, alsPath);
-		sets.write(alsPath, writeNextPointeeId(xml, allocId.peekNext()));
+		const written = writeNextPointeeId(xml, allocId.peekNext());
+		sets.write(alsPath, detectAlsVersion(set.xml).family === "11" ? convertPartsToLive11(written) : written);
 	}
 	const done = { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
 	return { ...done, wantClick: wantClick && show.songs.some(({ songId }) => !ownClicks.has(songId)) };
