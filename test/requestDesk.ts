@@ -10,6 +10,7 @@ export function createRequestDesk() {
 	const page: Page = {
 		push: ({ channel }, payload) => pushes.push({ channel, payload }),
 		choose: async () => choices.shift() ?? [],
+		chooseTarget: async () => choices.shift()?.[0] ?? null,
 	};
 	const answer: Desktop["answer"] = ({ channel }, handler) => {
 		handlers.set(channel, (payload, page) => handler(JSON.parse(payload), page));

@@ -11,6 +11,7 @@ import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileR
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import type { ProjectFileSnapshot } from "../planning/setlist/savedProject.ts";
+import type { PresetInput, PresetModel, PresetSummary } from "./presets/presetModel.ts";
 
 /**
  * The protocol between page and main process. The page reaches files, processes and the network through
@@ -116,6 +117,15 @@ export const requests = {
 	getLanguage: request<void, Language>("gigloom:get-language"),
 	switchLanguage: request<Language, Language>("gigloom:switch-language"),
 	getAppVersion: request<void, string>("gigloom:get-app-version"),
+
+	listPresets: request<void, PresetSummary[]>("gigloom:list-presets"),
+	savePreset: request<PresetInput, PresetModel>("gigloom:save-preset"),
+	loadPreset: request<string, PresetModel | null>("gigloom:load-preset"),
+	deletePreset: request<string, { ok: true }>("gigloom:delete-preset"),
+	duplicatePreset: request<string, PresetModel | null>("gigloom:duplicate-preset"),
+	/** Without a path, these two ask the user for one. */
+	exportPreset: request<{ presetId: string; targetPath?: string }, PresetFileResult>("gigloom:export-preset"),
+	importPreset: request<{ filePath?: string }, PresetImportResult>("gigloom:import-preset"),
 
 	readManifest: request<{ path: string }, unknown>("gigloom:read-manifest"),
 	writeManifest: request<{ path: string; data: unknown }, WriteResult>("gigloom:write-manifest"),
@@ -367,6 +377,16 @@ export type SettingsResult =
 export type GenreProfilesResult =
 	| { ok: true; genres: GenreProfile[]; compliance: SoundLevelCompliance }
 	| { ok: false; reason: "genre_profiles_load_failed"; error: string };
+
+interface PresetFailure {
+	ok: false;
+	canceled: boolean;
+	message: string;
+}
+
+export type PresetFileResult = { ok: true; path: string } | PresetFailure;
+
+export type PresetImportResult = { ok: true; preset: PresetModel } | PresetFailure;
 
 export type WriteResult = { ok: true; path: string } | { ok: false; path: string | null; error: string };
 

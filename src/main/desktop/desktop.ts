@@ -70,6 +70,8 @@ export interface Page {
 	push<Payload>(push: PushChannel<Payload>, payload: Payload): void;
 	/** The paths that the user chose; none when the dialog was cancelled. */
 	choose(choice: Choice): Promise<string[]>;
+	/** Where a new file of this name goes; null when the dialog was cancelled. */
+	chooseTarget(name: string): Promise<string | null>;
 }
 
 export interface Choice {

@@ -10,6 +10,8 @@ import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { registerIpcHandlers } from "./requests.ts";
 import { registerMediaProtocol } from "./stemMedia.ts";
 
+const folder = temporaryFolder(afterAll);
+
 const desk = createRequestDesk();
 registerMediaProtocol({ ...desk, serveMedia() {} });
 registerIpcHandlers({
@@ -20,9 +22,8 @@ registerIpcHandlers({
 	setMenu() {},
 	openPath: async () => "",
 	startProcess: startNodeProcess,
+	folders: { userData: folder, documents: folder, resources: folder },
 });
-
-const folder = temporaryFolder(afterAll);
 
 test("every operation of the page has its answer", () => {
 	const operations = { ...requests, ...appRequests };

@@ -26,12 +26,13 @@ import type { Desktop } from "../desktop/desktop.ts";
 import { switchLanguage } from "../menu/applicationMenu.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
 import { registerExportRequests } from "./exportRequest.ts";
+import { registerPresetRequests } from "./presetRequests.ts";
 import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
 import { registerSetLauncher } from "./setLauncher.ts";
 
 type RequestDesktop = Pick<
 	Desktop,
-	"answer" | "quit" | "version" | "revealFile" | "startProcess" | "openPath" | "setMenu"
+	"answer" | "quit" | "version" | "revealFile" | "startProcess" | "openPath" | "setMenu" | "folders"
 >;
 
 /** Time for the answer to reach the page. */
@@ -48,6 +49,7 @@ export function registerIpcHandlers(desktop: RequestDesktop): void {
 	registerSetLauncher(desktop);
 	registerReports(desktop);
 	registerSettingsRequests(desktop);
+	registerPresetRequests(desktop);
 	registerManifestRequests(desktop);
 }
 

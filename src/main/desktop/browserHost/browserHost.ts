@@ -2,6 +2,7 @@ import { EventEmitter } from "node:events";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
+import { findFreePath } from "../../../services/freePath.ts";
 import type { PushChannel } from "../../bridge.ts";
 import type { About, Desktop, Menu, MenuEntry, Page, WindowLook } from "../desktop.ts";
 import { type BrowserWindow, openBrowserWindow } from "./browserWindow.ts";
@@ -132,6 +133,11 @@ export function createBrowserHost(): Desktop {
 	const pageOf = (page: ServedPage): Page => ({
 		push: page.push,
 		choose: (choice) => dialogs.choose(page, choice),
+		async chooseTarget(name) {
+			const folder = { subject: "projects", files: false, folders: true, multiple: false } as const;
+			const [path] = await dialogs.choose(page, { ...folder, filters: [] });
+			return path ? findFreePath(join(path, name)) : null;
+		},
 	});
 
 	for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, quit);

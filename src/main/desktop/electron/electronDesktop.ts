@@ -239,6 +239,13 @@ function pageOf(page: Electron.WebContents): Page {
 				: dialog.showOpenDialog(options));
 			return filePaths;
 		},
+		async chooseTarget(defaultPath) {
+			const owner = BrowserWindow.fromWebContents(page);
+			const { filePath } = await (owner
+				? dialog.showSaveDialog(owner, { defaultPath })
+				: dialog.showSaveDialog({ defaultPath }));
+			return filePath || null;
+		},
 	};
 }
 
