@@ -47,11 +47,13 @@ test("the menu leads to the songs and leaves texts alone", async (context) => {
 	await expect.poll(() => songs.allInnerTexts()).toEqual(["Eis", "Wind"]);
 });
 
-test("settings and language hold from the click on, also for the next start", async (context) => {
+test("settings hold from the click on, for the next start and for new projects", async (context) => {
 	const home = createMusiciansHome(context);
 	const first = await openGigLoom(context, home, "en");
 	await first.page.getByRole("menuitem", { name: "GigLoom" }).waitFor();
 	await first.page.keyboard.press("Control+,");
+	await first.press("settings.defaultLoc.choose");
+	await first.chooseFolder(join(home, "Music"));
 	await first.page.getByLabel("Language").selectOption("German");
 	await first.page.getByRole("tab", { name: "Build-Defaults" }).click();
 	await first.page.getByLabel("Ableton-Version").selectOption("Live 11");
@@ -60,6 +62,6 @@ test("settings and language hold from the click on, also for the next start", as
 	const { page, close } = await startApplication(home);
 	context.onTestFinished(close);
 	await page.getByRole("menuitem", { name: "Datei" }).waitFor();
-	const settings = readFileSync(join(home, ".config/GigLoom/settings.json"), "utf8");
-	expect(JSON.parse(settings)).toMatchObject({ abletonVersion: "Live 11" });
+	await page.getByRole("button", { name: "Mit leerer Setlist starten" }).click();
+	expect(await page.getByLabel("Ableton-Version").inputValue()).toBe("Live 11");
 });

@@ -23,6 +23,8 @@ interface Command {
 	run: () => unknown;
 	/** The first one that is missing is told instead. */
 	needs: Need[];
+	/** It changes the project or starts work, which nothing does while other work runs. */
+	waitsForWork?: true;
 	/** A text field has its own meaning for the keys. */
 	editsText?: true;
 }
@@ -47,10 +49,10 @@ const MISSING = {
 
 const always = (run: () => unknown): Command => ({ run, needs: [] });
 
-/** For everything that changes the project or starts work. */
 const whenFree = (run: () => unknown, ...needs: Need[]): Command => ({
-	run: () => isRefusedForNow() || run(),
+	run,
 	needs: ["noDialog", ...needs],
+	waitsForWork: true,
 });
 
 const COMMANDS: Record<MenuAction, Command> = {
@@ -60,8 +62,8 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"check-for-updates": always(checkForUpdates),
 	"open-settings": always(openSettings),
 
-	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"] },
-	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"] },
+	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"], waitsForWork: true },
+	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"], waitsForWork: true },
 	"save-project": { run: flushSaveNow, needs: ["folder"] },
 	"save-project-as": whenFree(saveProjectAs),
 	"reveal-project-folder": { run: () => showProjectFolder(state.project.path ?? ""), needs: ["folder"] },
@@ -92,8 +94,8 @@ const COMMANDS: Record<MenuAction, Command> = {
 
 /** The one gate between the menu and the page's commands. */
 export function handleMenuAction({ action, byKey }: MenuChoice): void {
-	const { run, needs, editsText } = COMMANDS[action];
-	if (byKey && editsText && isTyping()) return;
+	const { run, needs, waitsForWork, editsText } = COMMANDS[action];
+	if ((byKey && editsText && isTyping()) || (waitsForWork && isRefusedForNow())) return;
 	const missing = needs.find((need) => MISSING[need]() !== null);
 	if (!missing) run();
 	else {

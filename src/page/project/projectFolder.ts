@@ -7,7 +7,7 @@ import { flushSaveNow } from "./projectFile.ts";
 
 /** A folder of its own for the project as the page has it. Null when the user chose no place for it. */
 export async function makeProjectFolder(): Promise<string | null> {
-	const projectName = state.project.name;
+	const { name: projectName, path: oldPath } = state.project;
 	const location = await gigLoom.selectProjectLocation?.();
 	if (!location?.ok) return null;
 	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location.path });
@@ -15,6 +15,8 @@ export async function makeProjectFolder(): Promise<string | null> {
 		if (answer?.existingProjectPath) throw new Error(t("export.folderTaken", { name: projectName }));
 		throw new Error(t("export.error.createFailed"));
 	}
+	// Another project was opened meanwhile, and the folder is not for that one.
+	if (state.project.path !== oldPath) return null;
 	update({ project: { ...state.project, path: answer.projectPath } });
 	return answer.projectPath;
 }

@@ -88,7 +88,7 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 	diagnostics: () => html`
 		<div class="group">
 			<button class="button" @click=${writeDiagnosticBundle}>${t("settings.diag.bundle")}</button>
-			<button class="button" style="--tone: var(--bad)" @click=${resetAppSettings}>
+			<button class="button" style="color: var(--bad)" @click=${resetAppSettings}>
 				${t("settings.diag.reset")}
 			</button>
 		</div>
