@@ -63,3 +63,23 @@ test("every WAV and AIFF stem gets a row from its file, and every other one is n
 		quality: { isReadable: false, hasDigitalSilence: true },
 	});
 });
+
+test("a full mix is silent beside the instruments that reached the show, until somebody sets its mute", () => {
+	const data = wavFile({ data: Buffer.alloc(48000) });
+	for (const name of ["Mix.wav", "Bass.wav", "Vox.wav"]) writeFileSync(join(folder, name), data);
+	const isMixMuted = (others: StemAssignment[], muted: boolean | null = null) => {
+		const mix = stem("Mix.wav", { assignedStemSlot: "Full Mix", muted });
+		const song = createSongModel({ id: "home", name: "Home", stemAssignments: [mix, ...others] });
+		return analyzeStemsDeep(projectOf([song])).stems[0]?.muted;
+	};
+	const bass = stem("Bass.wav", { assignedStemSlot: "Bass" });
+	const packed = stem("Bass.m4a", { assignedStemSlot: "Bass" });
+	const voice = stem("Vox.wav", { assignedStemSlot: "Main Vocals" });
+	expect([[bass, voice], [voice], [packed], []].map((others) => isMixMuted(others))).toEqual([
+		true,
+		false,
+		false,
+		false,
+	]);
+	expect([isMixMuted([bass], false), isMixMuted([voice], true)]).toEqual([false, true]);
+});

@@ -39,7 +39,13 @@ const missingStems = new WeakMap<SetlistSong, { stems: string; messages: Message
 
 function findMissingStems(song: SetlistSong): Message[] {
 	const { name, stems } = song;
-	const facts = stems.map(({ fileName, path, role, muted }) => [fileName, path, role, muted]);
+	const facts = stems.map(({ fileName, path, role, isRoleGuessed, muted }) => [
+		fileName,
+		path,
+		role,
+		isRoleGuessed,
+		muted,
+	]);
 	const asked = JSON.stringify([name, facts]);
 	const known = missingStems.get(song);
 	if (known?.stems === asked) return known.messages;
