@@ -223,6 +223,18 @@ export const MESSAGE_TEXTS = {
 		de: "Ein Export läuft noch. Bitte warten, bis er fertig ist.",
 		en: "An export is still running. Please wait until it has finished.",
 	},
+	choose_lightshow_folder: {
+		de: "Lightshow-Ausgabeordner wählen",
+		en: "Choose Lightshow output folder",
+	},
+	choose_cuepoints_folder: {
+		de: "CuePoints-Ausgabeordner wählen",
+		en: "Choose CuePoints output folder",
+	},
+	choose_folder: {
+		de: "Ordner wählen",
+		en: "Choose folder",
+	},
 	opened_zip: {
 		de: "ZIP-Archive bitte im geöffneten Projekt über „Datei → ZIP-Archiv importieren…“ importieren.",
 		en: 'Please import ZIP archives from an open project via "File → Import ZIP archive…".',

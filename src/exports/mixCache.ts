@@ -6,9 +6,10 @@ import { errorMessage } from "../core/errorMessage.ts";
 import { getAppConfig } from "../services/applicationPaths.ts";
 import { writeMainLog } from "../services/log.ts";
 import { writeFileSafely } from "../services/safeFiles.ts";
+import { isMixMeta } from "./audioScript.ts";
 import { mixCacheKey, normalizeMixParams } from "./mixCacheKey.ts";
 import type { MixMeta, MixParams, PremixRequest, PremixResult } from "./mixRecords.ts";
-import { defaultMixStemViaPython, isMixMeta, type MixOptions } from "./stemMixer.ts";
+import { defaultMixStemViaPython, type MixOptions } from "./stemMixer.ts";
 
 const MAX_ENTRIES = 60;
 

@@ -1,7 +1,5 @@
 import { sha256 } from "../services/digest.ts";
-import type { MixParams, MixParamsInput } from "./mixRecords.ts";
-
-export const MIX_PARAMS_DEFAULT: Readonly<MixParams> = { sampleRate: 48000, bitDepth: 24, peakDbfs: -1 };
+import { MIX_PARAMS_DEFAULT, type MixParams, type MixParamsInput } from "./mixRecords.ts";
 
 /** A stem as it lies on the disk: another time or size is another recording. */
 export interface StemEntry {

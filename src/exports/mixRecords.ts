@@ -5,6 +5,8 @@ export interface MixParams {
 	peakDbfs: number;
 }
 
+export const MIX_PARAMS_DEFAULT: Readonly<MixParams> = { sampleRate: 48000, bitDepth: 24, peakDbfs: -1 };
+
 /** Numbers may come as text; what is missing or no number has its default. */
 export type MixParamsInput = { [Name in keyof MixParams]?: number | string | null };
 

@@ -6,6 +6,9 @@ import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
 import type { BuildMode, ProjectModel } from "../core/project/projectModel.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
+import type { CuePointsExportResult } from "../exports/cuePoints/cuePointsRecords.ts";
+import type { CuePointsExportPayload, LightshowExportPayload } from "../exports/exportPayloads.ts";
+import type { LightshowManifest } from "../exports/lightshow/lightshowRecords.ts";
 import type { PremixRequest, PremixResult } from "../exports/mixRecords.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
@@ -149,11 +152,27 @@ export const updaterPushes = {
 	onStatusChange: push<UpdateState>("gigloom:update-status"),
 };
 
+export const lightshowRequests = {
+	pickOutputDir: request<void, OutputDirResult>("gigloom:lightshow-pick-output-dir"),
+	exportBundle: request<LightshowExportPayload, LightshowManifest | DeskExportRefusal>(
+		"gigloom:lightshow-export-bundle",
+	),
+};
+
+export const cuePointsRequests = {
+	pickOutputDir: request<void, OutputDirResult>("gigloom:cuepoints-pick-output-dir"),
+	exportBundle: request<CuePointsExportPayload, CuePointsExportResult | DeskExportRefusal>(
+		"gigloom:cuepoints-export-bundle",
+	),
+};
+
 export const pushes = {
 	onMenuAction: push<MenuChoice>("gigloom:menu-action"),
 	onOpenExternalPath: push<ExternalProject>("gigloom:open-external"),
 	onImportProgress: push<ImportProgressEvent>("gigloom:import-progress"),
 	onExportProgress: push<ExportProgressEvent>("gigloom:export-progress"),
+	/** The song that an export for the lighting desk has come to, from 1. */
+	onDeskExportProgress: push<{ song: number; total: number }>("gigloom:desk-export-progress"),
 	onMainProcessError: push<ErrorSummary>("main-process-error"),
 };
 
@@ -178,6 +197,8 @@ export type Unsubscribe = () => void;
 export interface GigLoom extends Operations<typeof requests>, Subscriptions<typeof pushes> {
 	app: Operations<typeof appRequests>;
 	updater: Operations<typeof updaterRequests> & Subscriptions<typeof updaterPushes>;
+	lightshow: Operations<typeof lightshowRequests>;
+	cuepoints: Operations<typeof cuePointsRequests>;
 	/** Where a dropped file or folder lies; "" where the shell cannot tell. */
 	getPathForFile(file: File): Promise<string>;
 	/** The address under which the page can play and fetch a registered audio file. */
@@ -206,6 +227,8 @@ export function createBridge(wire: Wire): GigLoom {
 		...subscriptions(pushes, wire),
 		app: operations(appRequests, wire),
 		updater: { ...operations(updaterRequests, wire), ...subscriptions(updaterPushes, wire) },
+		lightshow: operations(lightshowRequests, wire),
+		cuepoints: operations(cuePointsRequests, wire),
 		getPathForFile: (file) => wire.getPathForFile(file).catch(() => ""),
 		getStemMediaUrl: (filePath) => wire.mediaAddress + encodeURIComponent(filePath),
 	};
@@ -370,6 +393,16 @@ export interface RevealFolderResult {
 
 export type RevealFileResult =
 	{ ok: true; path: string } | { ok: false; reason: "no_path" | "no_file" | "shell_threw"; error?: string };
+
+export type OutputDirResult =
+	{ ok: true; canceled: boolean; path: string | null } | { ok: false; error: "pick_failed"; message: string };
+
+/** Nothing was written. */
+export interface DeskExportRefusal {
+	ok: false;
+	error: "invalid_payload" | "export_runs" | "export_failed";
+	message: string;
+}
 
 export type SettingsResult =
 	({ ok: true } & CheckedSettings) | { ok: false; reason: "save_failed" | "reset_failed"; error: string };

@@ -10,6 +10,7 @@ import { installGlobalErrorBoundary } from "./errorBoundary.ts";
 import { createMainWindow, focusMainWindow } from "./mainWindow.ts";
 import { buildAppMenu } from "./menu/applicationMenu.ts";
 import { extractPathsFromArgv, routeExternalOpenPath } from "./openedPaths.ts";
+import { registerCuePointsIpc, registerLightshowIpc } from "./requests/deskExports.ts";
 import { registerIpcHandlers } from "./requests/requests.ts";
 import { registerMediaProtocol } from "./requests/stemMedia.ts";
 import { closeSplashWhenReady, openSplash } from "./splash.ts";
@@ -52,6 +53,8 @@ function run(desktop: Desktop): void {
 	registerIpcHandlers(desktop);
 	registerMediaProtocol(desktop);
 	registerUpdaterIpc(desktop);
+	registerLightshowIpc(desktop);
+	registerCuePointsIpc(desktop);
 	showMainWindow(desktop, splash);
 	writeMainLog("info", "GIG LOOM started");
 }

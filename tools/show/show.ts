@@ -48,11 +48,14 @@ export interface ShowOptions {
 	settings?: Partial<ProjectSettings>;
 	routingConfig?: TemplateRoutingConfig | null;
 	useAudioEngine: boolean;
+	/** Frames per second of the timecode. */
+	ltcFps?: number;
 	onProgress?: TellProgress;
 }
 
 export function exportShow(options: ShowOptions): ProjectArtifactsResult {
-	const { parentFolder, name, songs, routingConfig = null, useAudioEngine, onProgress = () => {} } = options;
+	const { parentFolder, name, songs, routingConfig = null, useAudioEngine } = options;
+	const { ltcFps = null, onProgress = () => {} } = options;
 	const settings = createProjectSettings(options.settings);
 	const saved = createSavedProject({
 		name,
@@ -65,7 +68,7 @@ export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 	const plan = buildPlanFromProject(project);
 	const exported = generateProjectArtifacts(join(parentFolder, safePathSegment(name)), project, plan, {
 		loudnessGainsBySongId: null,
-		ltcFps: null,
+		ltcFps,
 		useAudioEngine,
 		onProgress,
 	});

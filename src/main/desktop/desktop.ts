@@ -75,8 +75,10 @@ export interface Page {
 }
 
 export interface Choice {
-	/** Either is chosen in places of its own. */
-	subject: "stems" | "projects";
+	/** Each is chosen in places of its own. */
+	subject: "stems" | "projects" | "exports";
+	/** What the user chooses for what. Without words, the dialog has its usual ones. */
+	words: { title: string; button: string } | null;
 	files: boolean;
 	folders: boolean;
 	multiple: boolean;

@@ -126,7 +126,14 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 
 async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
 	const filters = [{ name: FILE_KIND, extensions: ["json"] }];
-	const choice = { subject: "projects", files: true, folders: true, multiple: false, filters } as const;
+	const choice = {
+		subject: "projects",
+		words: null,
+		files: true,
+		folders: true,
+		multiple: false,
+		filters,
+	} as const;
 	const [path] = await page.choose(choice);
 	return path
 		? loadProjectAtPath(path)

@@ -5,8 +5,9 @@ import { wavFile } from "../../../test/audioFiles.ts";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { zipFile } from "../../../test/zipFile.ts";
-import { appRequests, pushes, requests } from "../bridge.ts";
+import { appRequests, cuePointsRequests, lightshowRequests, pushes, requests } from "../bridge.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
+import { registerCuePointsIpc, registerLightshowIpc } from "./deskExports.ts";
 import { registerIpcHandlers } from "./requests.ts";
 import { registerMediaProtocol } from "./stemMedia.ts";
 
@@ -14,6 +15,8 @@ const folder = temporaryFolder(afterAll);
 
 const desk = createRequestDesk();
 registerMediaProtocol({ ...desk, serveMedia() {} });
+registerLightshowIpc({ ...desk, version: "1.0.0" });
+registerCuePointsIpc({ ...desk, version: "1.0.0" });
 registerIpcHandlers({
 	...desk,
 	version: "1.0.0",
@@ -26,8 +29,8 @@ registerIpcHandlers({
 });
 
 test("every operation of the page has its answer", () => {
-	const operations = { ...requests, ...appRequests };
-	expect(Object.entries(operations).filter(([, request]) => !desk.answers(request))).toEqual([]);
+	const operations = [requests, appRequests, lightshowRequests, cuePointsRequests].flatMap(Object.values);
+	expect(operations.filter((request) => !desk.answers(request))).toEqual([]);
 });
 
 test("manifests are JSON files with a full path", async () => {

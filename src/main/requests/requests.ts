@@ -70,6 +70,7 @@ function registerFileDialogs(desktop: RequestDesktop): void {
 	desktop.answer(requests.selectFiles, (_, page) =>
 		page.choose({
 			subject: "stems",
+			words: null,
 			files: true,
 			folders: false,
 			multiple: true,

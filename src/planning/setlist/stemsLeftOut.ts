@@ -1,17 +1,15 @@
 import { laneRank } from "../../analysis/stems/lanePriority.ts";
 import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
 import { type Message, tell } from "../../core/messages.ts";
-import { extOf, isPlayable } from "../../core/text.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { explainMissingLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
-import { coveredMixes } from "./songMix.ts";
+import { coveredMixes, isReadable } from "./songMix.ts";
 
 /** Which stems of a song an export will leave out of the set, and why. */
 export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
-	const isReadable = ({ path, fileName }: SetlistStem) => isPlayable(extOf(path || fileName));
 	const covered = coveredMixes(song);
 	const stems = song.stems.filter(isReadable).map((stem) => {
 		const role = roleInShow(stem, song);

@@ -134,8 +134,14 @@ export function createBrowserHost(): Desktop {
 		push: page.push,
 		choose: (choice) => dialogs.choose(page, choice),
 		async chooseTarget(name) {
-			const folder = { subject: "projects", files: false, folders: true, multiple: false } as const;
-			const [path] = await dialogs.choose(page, { ...folder, filters: [] });
+			const [path] = await dialogs.choose(page, {
+				subject: "projects",
+				words: null,
+				files: false,
+				folders: true,
+				multiple: false,
+				filters: [],
+			});
 			return path ? findFreePath(join(path, name)) : null;
 		},
 	});

@@ -223,8 +223,9 @@ function openSplash() {
 function pageOf(page: Electron.WebContents): Page {
 	return {
 		push: (push, payload) => send(page, push, payload),
-		async choose({ files, folders, multiple, filters }: Choice) {
+		async choose({ words, files, folders, multiple, filters }: Choice) {
 			const options: Electron.OpenDialogOptions = {
+				...(words && { title: words.title, message: words.title, buttonLabel: words.button }),
 				filters,
 				properties: [
 					...(files ? ["openFile" as const] : []),

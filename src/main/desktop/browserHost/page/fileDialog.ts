@@ -11,8 +11,12 @@ interface Disk {
 	makeFolder(path: string): Promise<FolderListing>;
 }
 
-/** Where the user was last, for either subject. */
-const LAST_FOLDERS = { stems: "gigloom.lastFolder", projects: "gigloom.lastProjectFolder" };
+/** Where the user was last, for each subject. */
+const LAST_FOLDERS = {
+	stems: "gigloom.lastFolder",
+	projects: "gigloom.lastProjectFolder",
+	exports: "gigloom.lastExportFolder",
+};
 
 const PLACE_ICONS: Record<Place["kind"], string> = {
 	home: "i-home",
@@ -34,8 +38,8 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 	/** A path that was asked for and leads to no folder. */
 	let deadEnd: string | null = null;
 	let entering = Promise.resolve();
-	/** Which may want a new folder around it. */
-	const isForNewProject = choice.subject === "projects" && !choice.files;
+	/** Which may want a new folder around them. */
+	const isForNewFiles = choice.subject !== "stems" && !choice.files;
 
 	return new Promise((resolve) => {
 		const overlay = openOverlay(handleKey);
@@ -122,6 +126,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 				<div class="dialog chooser" role="dialog">
 					<nav>${places.map(placeButton)}</nav>
 					<section>
+						${choice.words && html`<h1 class="heading">${choice.words.title}</h1>`}
 						<header class="group">
 							<button
 								class="button square"
@@ -153,7 +158,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 									: html`<span class="what" style="color: var(--bad)">${texts.deadEnd}</span>`
 							}
 							<button class="button" @click=${() => finish([])}>${texts.cancel}</button>
-							${deadEnd !== null && isForNewProject ? makeButton(deadEnd) : acceptButton()}
+							${deadEnd !== null && isForNewFiles ? makeButton(deadEnd) : acceptButton()}
 						</footer>
 					</section>
 				</div>
@@ -173,7 +178,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 					class="button primary"
 					?disabled=${deadEnd !== null || (chosen.length === 0 && !choice.folders)}
 					@click=${accept}
-				>${namesFolder ? texts.openFolder : texts.open}</button>
+				>${choice.words?.button ?? (namesFolder ? texts.openFolder : texts.open)}</button>
 			`;
 		}
 

@@ -1,0 +1,167 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { sine, Tape } from "../../test/makeAudio.ts";
+import { temporaryFolder } from "../../test/temporaryFolder.ts";
+import type { DeskSong, DeskStem } from "../planning/setlist/deskProject.ts";
+import { setApplicationFolders } from "../services/applicationPaths.ts";
+import { runCuePointsExportFlow } from "./cuePoints/cuePointsFlow.ts";
+import { prepareCuePointsExportPayload, prepareLightshowExportPayload } from "./exportPayloads.ts";
+import { exportLightshowBundleCached } from "./lightshow/lightshowBundle.ts";
+
+const folder = temporaryFolder(afterAll);
+const bass = join(folder, "Bass.wav");
+const broken = join(folder, "Broken.wav");
+
+beforeAll(() => {
+	setApplicationFolders({ userData: join(folder, "user data"), documents: folder });
+	writeFileSync(bass, new Tape(2, 48000).add(sine(80, 0.2)).toWav());
+	writeFileSync(broken, "no audio");
+});
+
+function song(name: string, stems: Partial<DeskStem>[], hasOwnTimecode = false): DeskSong {
+	const sections = [{ name: "Intro", startSeconds: 0 }];
+	return {
+		id: name,
+		name,
+		durationSeconds: 2,
+		stems: stems.map((stem) => ({ path: bass, category: "song", ...stem })),
+		sections,
+		hasOwnTimecode,
+	};
+}
+
+async function exportLightshow(outputDir: string, songs: DeskSong[], options = {}) {
+	const prepared = prepareLightshowExportPayload({ project: { songs }, outputDir, options }, 30, "1.0");
+	if (!prepared.ok) return expect.fail(prepared.error);
+	return exportLightshowBundleCached({ songs }, outputDir, prepared.payload.options, () => {});
+}
+
+async function exportCuePoints(outputDir: string, songs: DeskSong[], options = {}) {
+	const prepared = prepareCuePointsExportPayload({ project: { songs }, outputDir, options }, 30);
+	if (!prepared.ok) return expect.fail(prepared.error);
+	return runCuePointsExportFlow({ songs }, outputDir, { ...prepared.payload.options, ...options }, () => {});
+}
+
+test("both exports deliver every song that they can, and say what became of the others", async () => {
+	const songs = [
+		song("AC/DC, live", [{}, { path: "/lost.wav", category: "silent" }], true),
+		song("Lost", [{ path: broken }]),
+		song("Click", [{ category: "technical" }]),
+		song("Muted", [{ category: "silent" }, { category: "technical" }]),
+		song("Speech", []),
+	];
+	const { ok, summary, error, songResults } = await exportLightshow(folder, songs, {
+		targetSampleRate: 44100,
+	});
+	expect({ ok, summary, error }).toEqual({
+		ok: false,
+		summary: { exported: 1, skipped: 3, failed: 1 },
+		error: "1 Song(s) konnten nicht exportiert werden — siehe Liste/Info-Datei.",
+	});
+	expect(songResults.map(({ status, skipReason }) => skipReason ?? status)).toEqual([
+		...["exported", "failed", "no_musical_stems", "silent_stems", "empty_slot"],
+	]);
+	expect(readdirSync(join(folder, "Lightshow/Songs"))).toEqual(["AC_DC, live_01-00-00-00.wav"]);
+	expect(readFileSync(join(folder, "Lightshow/Songs/AC_DC, live_01-00-00-00.wav")).readUInt32LE(24)).toBe(
+		44100,
+	);
+	const read = (file: string) => readFileSync(join(folder, file), "utf8").split("\n");
+	expect(read("Lightshow/info.csv").slice(1, 3)).toEqual([
+		'1,"AC/DC, live",01:00:00:00,01-00-00-00,108000,2.000,"AC_DC, live_01-00-00-00.wav",true,,exported',
+		expect.stringMatching(/^2,Lost,02:00:00:00,.*,false,.*Broken\.wav.*,failed$/),
+	]);
+	expect(read("Lightshow/info.txt")).toEqual(
+		expect.arrayContaining([
+			"Audio-Format:       44100 Hz / 24-bit Stereo WAV",
+			expect.stringMatching(
+				/^\[01\] {2}01:00:00:00 {3}AC\/DC, live .*0:02, 1 Stems, Peak -14\.0 dBFS, eigener Timecode$/,
+			),
+			expect.stringContaining("ÜBERSPRUNGEN (leerer Slot)"),
+			expect.stringContaining("bringt eigenen Timecode mit"),
+		]),
+	);
+
+	const answer = await exportCuePoints(folder, songs);
+	expect(answer.ok).toBe(true);
+	expect(answer.cuepoints?.songs.map(({ cueCount, songWav }) => [cueCount, songWav !== null])).toEqual([
+		...[
+			[1, true],
+			[1, false],
+			[1, false],
+			[1, false],
+			[1, false],
+		],
+	]);
+	expect(read("CuePoints/README_CuePoints_Import.txt")).toContain(
+		"        01:00:00:00   AC/DC, live   (own timecode in the set)",
+	);
+	expect(readdirSync(folder).filter((name) => name.startsWith(".gigloom"))).toEqual([]);
+});
+
+test("a second export takes the files of the first one with it, and no others", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const [first, second] = [song("Intro", [{}]), song("Finale", [{}])];
+	const exportBoth = async (songs: DeskSong[]) => {
+		await exportLightshow(target, songs);
+		await exportCuePoints(target, songs);
+		const folders = ["Lightshow/Songs", "CuePoints/Songs", "CuePoints/Cues"];
+		return folders.map((name) => readdirSync(join(target, name)));
+	};
+	await exportBoth([first, second]);
+	writeFileSync(join(target, "Lightshow/Songs/Mine.wav"), "");
+	const record = join(target, "Lightshow/info.json");
+	// Somebody has changed the record, so one of its files is not known any more, and another one is elsewhere.
+	writeFileSync(join(target, "Lightshow/keep.txt"), "");
+	writeFileSync(record, readFileSync(record, "utf8").replaceAll("Intro_01-00-00-00.wav", "../keep.txt"));
+	expect(await exportBoth([second])).toEqual([
+		["Finale_01-00-00-00.wav", "Intro_01-00-00-00.wav", "Mine.wav"],
+		["Finale_01-00-00-00.wav"],
+		["01_Finale_01-00-00-00.csv"],
+	]);
+	expect(readdirSync(join(target, "Lightshow"))).toContain("keep.txt");
+});
+
+test("an export that cannot begin writes nothing and says why", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const many = Array.from({ length: 96 }, (_, index) => song(`${index}`, [{}]));
+	const reason = expect.stringContaining("cannot fit inside a 24 h LTC range");
+	expect(await exportLightshow(target, many)).toMatchObject({ ok: false, error: reason });
+	expect(await exportCuePoints(target, many)).toMatchObject({ ok: false, error: reason, cuepoints: null });
+	expect(readdirSync(target)).toEqual([]);
+	const file = join(target, "file");
+	writeFileSync(file, "");
+	expect(await exportCuePoints(file, [song("Intro", [{}])])).toMatchObject({
+		ok: false,
+		error: expect.stringContaining("ENOTDIR"),
+	});
+});
+
+test("when every song fails, the export gives the first one's reason", async () => {
+	const target = temporaryFolder(onTestFinished);
+	mkdirSync(join(target, "CuePoints/Cues/01_Intro_01-00-00-00.csv"), { recursive: true });
+	const answer = await exportCuePoints(target, [song("Intro", [{}])]);
+	expect(answer).toMatchObject({ ok: false, error: expect.stringContaining("EISDIR") });
+});
+
+test("audio can carry its timecode", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const options = { stripeLtc: true, ltcChannel: "left" };
+	const { cuepoints } = await exportCuePoints(target, [song("Intro", [{}])], options);
+	expect(cuepoints?.songs).toMatchObject([{ warnings: [], stripeMeta: { ltc_duration_seconds: 2 } }]);
+	expect(readdirSync(join(target, "CuePoints/Songs"))).toEqual(["Intro_01-00-00-00.wav"]);
+});
+
+test.each([
+	[{ project: undefined }, "Payload.project required."],
+	[{ project: { songs: [] } }, "Payload.project.songs is empty."],
+	[{ outputDir: "  " }, "Payload.outputDir required."],
+	[{ options: { startTcHms: " " } }, "Payload.options.startTcHms required."],
+	[{ options: { frameRate: "abc" } }, "Unsupported frameRate abc."],
+	[{ options: { slotMinutesOverride: 45 } }, "Unsupported slotMinutesOverride 45."],
+	[{ options: { frameRate: "29.97", slotMinutesOverride: "30" } }, null],
+])("a request with %j is checked before any work", (part, error) => {
+	const request = { project: { songs: [song("Intro", [])] }, outputDir: "/x", options: {}, ...part };
+	const prepared = prepareLightshowExportPayload(request, 25, null);
+	expect(prepared.ok ? null : prepared.error).toBe(error);
+});

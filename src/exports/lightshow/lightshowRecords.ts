@@ -1,0 +1,43 @@
+import type { SlotPlan, SongSlot } from "../../writers/timecode/slotPlanner.ts";
+import type { MixMeta } from "../mixRecords.ts";
+
+/** Files that the exports wrote carry the names of these members. */
+export interface LightshowOptions {
+	/** Where the first song's slot begins. */
+	startTcHms: string;
+	frameRate: number;
+	/** Null: the number of songs decides. */
+	slotMinutesOverride: number | null;
+	targetSampleRate: number;
+	targetBitDepth: number;
+	targetPeakDbfs: number;
+	gigloomVersion: string | null;
+}
+
+export interface LightshowSongResult extends SongSlot {
+	/** Below the export's own folder. */
+	relativePath: string;
+	warnings: string[];
+	ok: boolean;
+	status: "exported" | "skipped" | "failed";
+	skipReason?: SkipReason;
+	mixMeta: MixMeta | null;
+	error: string | null;
+	hasOwnTimecode: boolean;
+}
+
+export type SkipReason = "no_musical_stems" | "silent_stems" | "empty_slot";
+
+export interface LightshowManifest {
+	/** No song failed. */
+	ok: boolean;
+	outputDir: string;
+	songsDir: string | null;
+	infoFiles: { txt: string; json: string; csv: string } | null;
+	slotPlan: SlotPlan | null;
+	songResults: LightshowSongResult[];
+	/** Missing when the export broke off. */
+	summary?: Record<LightshowSongResult["status"], number>;
+	warnings: string[];
+	error: string | null;
+}
