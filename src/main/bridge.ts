@@ -271,6 +271,8 @@ export type MenuAction =
 	| "import-zip"
 	| "simple-create-als-and-open"
 	| "reveal-project-folder"
+	| "lightshow-export-wizard"
+	| "cuepoints-export-wizard"
 	| "edit-project-name"
 	| "add-song"
 	| "delete-selected-song"

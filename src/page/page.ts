@@ -2,6 +2,8 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
 import { exportDialog } from "./export/exportDialog.ts";
 import { dismissExport } from "./export/exportFlow.ts";
+import { lightshowDialog } from "./export/lightshowDialog.ts";
+import { closeLightshowWizard } from "./export/lightshowWizard.ts";
 import { statusBar, statusPopover } from "./export/statusBar.ts";
 import { icon } from "./helpers/controls.ts";
 import { restoreEntry, watchEntries } from "./helpers/entries.ts";
@@ -46,6 +48,7 @@ const DIALOGS = {
 	question: questionDialog,
 	settings: settingsDialog,
 	start: startDialog,
+	lightshow: lightshowDialog,
 	export: exportDialog,
 };
 
@@ -143,10 +146,18 @@ export function bindPage(): void {
 	});
 }
 
-function closeTopmost({ question, settingsTab, export: { status }, statusOpen }: PageState): void {
+function closeTopmost(shown: PageState): void {
+	const {
+		question,
+		settingsTab,
+		lightshowWizard,
+		export: { status },
+		statusOpen,
+	} = shown;
 	if (restoreEntry() || hideNotice()) return;
 	if (question) answerQuestion(false);
 	else if (settingsTab) closeSettings();
+	else if (lightshowWizard) closeLightshowWizard();
 	else if (status === "done" || status === "error") dismissExport();
 	else if (statusOpen) update({ statusOpen: false });
 }

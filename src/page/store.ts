@@ -8,6 +8,7 @@ import {
 	type SetlistPhase,
 	type SetlistSong,
 } from "../planning/setlist/setlistSong.ts";
+import type { LightshowWizardState } from "./export/lightshowWizardState.ts";
 import { CLOSED_SECTIONS_EDITOR, type SectionsEditor } from "./song/sections/sectionsEditor.ts";
 import type { SongTab } from "./song/songVocabulary.ts";
 
@@ -36,6 +37,8 @@ export interface PageState {
 	newProject: StartDialogState;
 	/** Null while there is nothing to ask. */
 	question: Question | null;
+	/** Null while it is closed. */
+	lightshowWizard: LightshowWizardState | null;
 	saveStatus: "saving" | "saved" | "error" | null;
 	/** Null until the main process has answered. */
 	appSettings: AppSettings | null;
@@ -146,6 +149,7 @@ export const state: PageState = {
 	export: IDLE_EXPORT,
 	newProject: { open: true, name: "Untitled Project", location: null },
 	question: null,
+	lightshowWizard: null,
 	saveStatus: null,
 	appSettings: null,
 	settingsStatus: null,
@@ -160,10 +164,13 @@ export const state: PageState = {
 };
 
 /** The others wait behind it. */
-export function topmostDialog(shown: PageState): "question" | "settings" | "start" | "export" | null {
+export function topmostDialog(
+	shown: PageState,
+): "question" | "settings" | "start" | "lightshow" | "export" | null {
 	if (shown.question) return "question";
 	if (shown.settingsTab) return "settings";
 	if (shown.newProject.open) return "start";
+	if (shown.lightshowWizard) return "lightshow";
 	return shown.export.status === "idle" ? null : "export";
 }
 

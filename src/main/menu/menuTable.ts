@@ -60,6 +60,9 @@ export const MENUS: readonly (Record<Language, string> & { rows: readonly Row[] 
 			},
 			LINE,
 			{ en: "Reveal Project Folder", de: "Projektordner anzeigen", action: "reveal-project-folder" },
+			LINE,
+			{ en: "Export Lightshow…", de: "Lightshow exportieren…", action: "lightshow-export-wizard" },
+			{ en: "Export to CuePoints…", de: "CuePoints exportieren…", action: "cuepoints-export-wizard" },
 		],
 	},
 	{

@@ -1,5 +1,7 @@
 import type { MenuAction, MenuChoice } from "../../main/bridge.ts";
+import { openCuePointsExport } from "../export/cuePointsExport.ts";
 import { startExport } from "../export/exportFlow.ts";
+import { openLightshowExportWizard } from "../export/lightshowWizard.ts";
 import { applyLanguage, toggleTheme } from "../helpers/preferences.ts";
 import { startRenaming } from "../helpers/renamableTitle.ts";
 import { showNotice } from "../notices.ts";
@@ -67,6 +69,9 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"save-project": { run: flushSaveNow, needs: ["folder"] },
 	"save-project-as": whenFree(saveProjectAs),
 	"reveal-project-folder": { run: () => showProjectFolder(state.project.path ?? ""), needs: ["folder"] },
+
+	"lightshow-export-wizard": whenFree(openLightshowExportWizard),
+	"cuepoints-export-wizard": whenFree(openCuePointsExport),
 
 	"import-folder": whenFree(openFolder),
 	"import-stems": whenFree(openFiles),

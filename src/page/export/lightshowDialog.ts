@@ -1,0 +1,210 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { ref } from "lit-html/directives/ref.js";
+import type { LightshowManifest, LightshowSongResult } from "../../exports/lightshow/lightshowRecords.ts";
+import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
+import {
+	labelForFrameRate,
+	SLOT_MINUTES_AUTO,
+	SUPPORTED_FRAME_RATES,
+} from "../../writers/timecode/slotPlanner.ts";
+import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts";
+import { type PageState, state } from "../store.ts";
+import { errorText, t } from "../texts/texts.ts";
+import { explainSong } from "./deskSongs.ts";
+import {
+	changeWizard,
+	chooseLightshowFolder,
+	closeLightshowWizard,
+	exportLightshow,
+	showLightshowFolder,
+} from "./lightshowWizard.ts";
+import {
+	canProceedFromStep,
+	computePlanFromState,
+	departuresFromSet,
+	hasValidStart,
+	type LightshowWizardState,
+	STEPS,
+	type Step,
+	setFrameRate,
+	stepBeside,
+} from "./lightshowWizardState.ts";
+
+export function lightshowDialog({ lightshowWizard: wizard }: PageState): TemplateResult | typeof nothing {
+	if (!wizard) return nothing;
+	const { songInFlight, manifest } = wizard;
+	const content =
+		songInFlight !== null
+			? runningExport(songInFlight, wizard.project.songs.length)
+			: manifest
+				? finishedExport(manifest)
+				: openStep(wizard);
+	return html`<div class="dialog" role="dialog" aria-label=${t("light.title")}>${content}</div>`;
+}
+
+function openStep(wizard: LightshowWizardState): TemplateResult {
+	const { step, error } = wizard;
+	const [back, next] = [stepBeside(wizard, -1), stepBeside(wizard, 1)];
+	const goOn = () => (next ? changeWizard({ step: next }) : exportLightshow());
+	return html`
+		<h1 class="title">${t("light.title")} <small>${STEPS.indexOf(step) + 1} / ${STEPS.length}</small></h1>
+		<p class="soft">${t(`light.${step}.hint`)}</p>
+		${STEP_CONTENTS[step](wizard)}
+		${error && html`<p class="group">${icon("warn", { tone: "bad" })}<span class="what">${error}</span></p>`}
+		<footer class="group">
+			<button class="button" @click=${closeLightshowWizard}>${t("question.cancel")}</button>
+			<span class="what"></span>
+			${back && html`<button class="button" @click=${() => changeWizard({ step: back })}>${t("light.back")}</button>`}
+			<button
+				class="button primary"
+				?disabled=${!canProceedFromStep(wizard)}
+				${ref(focusWhenShown)}
+				@click=${goOn}
+			>
+				${next ? t("light.next") : t("light.export")}
+			</button>
+		</footer>
+	`;
+}
+
+const STEP_CONTENTS: Record<Step, (wizard: LightshowWizardState) => TemplateResult> = {
+	slot: slotChoice,
+	tc: timecodeChoice,
+	preview,
+	output: ({ outputDir }) => html`
+		<div class="group">
+			<b class="all">${t("np.location")}</b>
+			<span class="field what">
+				${
+					outputDir
+						? html`<span class="cut" style="color: var(--text)" title=${outputDir}>${outputDir}</span>`
+						: t("np.notChosen")
+				}
+			</span>
+			<button class="button" @click=${chooseLightshowFolder}>${t("np.browse")}</button>
+		</div>
+	`,
+};
+
+function slotChoice({ slotMinutesOverride }: LightshowWizardState): TemplateResult {
+	return html`
+		<div class="card">
+			${optionRow(
+				t("light.slot"),
+				t("light.slot.desc"),
+				picker({
+					options: ["auto", ...SLOT_MINUTES_AUTO.map(String)],
+					value: String(slotMinutesOverride ?? "auto"),
+					choose: (size) => changeWizard({ slotMinutesOverride: size === "auto" ? null : Number(size) }),
+					format: (size) => (size === "auto" ? t("light.slot.auto") : t("light.minutes", { n: size })),
+				}),
+			)}
+		</div>
+	`;
+}
+
+function timecodeChoice(wizard: LightshowWizardState): TemplateResult {
+	const { startTcHms, frameRate } = wizard;
+	const takeStart = ({ currentTarget }: Event) => {
+		if (currentTarget instanceof HTMLInputElement) changeWizard({ startTcHms: currentTarget.value.trim() });
+	};
+	return html`
+		<div class="card">
+			${optionRow(
+				t("light.start"),
+				t("light.start.desc"),
+				html`<span class="field"><input .value=${startTcHms} spellcheck="false" @input=${takeStart}></span>`,
+			)}
+			${optionRow(
+				t("light.frameRate"),
+				t("light.frameRate.desc"),
+				picker({
+					options: SUPPORTED_FRAME_RATES.map(String),
+					value: String(frameRate),
+					choose: (rate) => changeWizard(setFrameRate(wizard, Number(rate))),
+					format: (rate) => labelForFrameRate(Number(rate)),
+				}),
+			)}
+		</div>
+		${hasValidStart(wizard) ? nothing : warning(t("light.start.invalid", { rate: frameRate }), "bad")}
+	`;
+}
+
+function warning(text: string, tone: "warn" | "bad" = "warn"): TemplateResult {
+	return html`<p class="row">${icon("warn", { tone })}<span>${text}</span></p>`;
+}
+
+function preview(wizard: LightshowWizardState): TemplateResult {
+	const { songs } = wizard.project;
+	const plan = computePlanFromState(wizard);
+	if (plan.error) return warning(t("light.dayFull"), "bad");
+	const { start, frameRate, slotMinutes } = departuresFromSet(
+		plan,
+		state.appSettings?.ltcFps ?? CANONICAL_FRAME_RATE,
+	);
+	const departures = [
+		start && t("light.set.start", { start }),
+		frameRate && labelForFrameRate(frameRate),
+		slotMinutes && t("light.minutes", { n: slotMinutes }),
+	].filter(Boolean);
+	return html`
+		${departures.length > 0 ? warning(t("light.set.differs", { set: departures.join(", ") })) : nothing}
+		<ol class="card" style="max-height: 40vh; overflow: auto">
+			${plan.songSlots.map(
+				({ slotIndex, tcStart, songName, filename }) => html`
+					<li class="row">
+						<span class="cell">${tcStart.hms}</span>
+						<p class="what">
+							<b>${songName}</b>
+							<small>${songs[slotIndex]?.hasOwnTimecode ? t("light.ownTimecode") : filename}</small>
+						</p>
+					</li>
+				`,
+			)}
+		</ol>
+	`;
+}
+
+function runningExport(song: number, total: number): TemplateResult {
+	return html`
+		<h1 class="title">${t("light.running")}</h1>
+		<div class="progress" style="--done: ${(song - 1) / total}"></div>
+		<p class="facts soft"><b>${song}</b> / ${total}</p>
+	`;
+}
+
+function finishedExport({ songResults, summary, error }: LightshowManifest): TemplateResult {
+	const exported = songResults.filter(({ ok }) => ok).length;
+	const isWhole = error === null;
+	return html`
+		<header class="group">
+			${isWhole ? icon("check", { tone: "good", large: true }) : icon("warn", { tone: "bad", large: true })}
+			<h1 class="title what">${t("light.done", { n: exported, total: songResults.length })}</h1>
+		</header>
+		${error && !summary ? html`<p>${errorText(error)}</p>` : nothing}
+		<ol class="card" style="max-height: 40vh; overflow: auto">${songResults.map(songRow)}</ol>
+		<footer class="group">
+			<button class="button" @click=${showLightshowFolder}>${t("light.reveal")}</button>
+			<span class="what"></span>
+			${isWhole ? nothing : html`<button class="button" @click=${exportLightshow}>${t("export.retry")}</button>`}
+			<button class="button primary" ${ref(focusWhenShown)} @click=${closeLightshowWizard}>
+				${t("common.close")}
+			</button>
+		</footer>
+	`;
+}
+
+const SIGNS = {
+	exported: icon("check", { tone: "good" }),
+	skipped: icon("info"),
+	failed: icon("warn", { tone: "bad" }),
+};
+
+function songRow(song: LightshowSongResult): TemplateResult {
+	return html`
+		<li class="row">
+			${SIGNS[song.status]}
+			<p class="what"><b>${song.songName}</b><small>${explainSong(song) ?? song.filename}</small></p>
+		</li>
+	`;
+}

@@ -1,0 +1,64 @@
+import { errorMessage } from "../../core/errorMessage.ts";
+import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
+import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
+import { gigLoom } from "../bridge.ts";
+import { showFile } from "../project/shownPlaces.ts";
+import { state, update } from "../store.ts";
+import { errorText, t } from "../texts/texts.ts";
+import { hasNoSongs } from "./deskSongs.ts";
+import { markLightshowExportDone } from "./lightshowExport.ts";
+import { buildExportPayload, createInitialState, type LightshowWizardState } from "./lightshowWizardState.ts";
+
+export function openLightshowExportWizard(): void {
+	const { songs, project, appSettings } = state;
+	if (hasNoSongs(t("light.title"))) return;
+	const { sampleRate, bitDepth } = project.settings;
+	const lightshowWizard = createInitialState(buildDeskProject(songs), {
+		frameRate: appSettings?.ltcFps ?? CANONICAL_FRAME_RATE,
+		targetSampleRate: Number(sampleRate),
+		targetBitDepth: Number(bitDepth),
+	});
+	update({ lightshowWizard });
+}
+
+export function changeWizard(patch: Partial<LightshowWizardState>): void {
+	const { lightshowWizard } = state;
+	if (lightshowWizard) update({ lightshowWizard: { ...lightshowWizard, ...patch } });
+}
+
+/** An export goes on until it is done. */
+export function closeLightshowWizard(): void {
+	if (state.lightshowWizard?.songInFlight === null) update({ lightshowWizard: null });
+}
+
+export async function chooseLightshowFolder(): Promise<void> {
+	const answer = await gigLoom.lightshow?.pickOutputDir();
+	if (answer?.ok === false) changeWizard({ error: errorText(answer.message) });
+	else if (answer?.path) changeWizard({ outputDir: answer.path, error: null });
+}
+
+export async function exportLightshow(): Promise<void> {
+	const { lightshowWizard: wizard } = state;
+	if (!wizard || wizard.songInFlight !== null) return;
+	changeWizard({ songInFlight: 1, manifest: null, error: null });
+	const stopListening = gigLoom.onDeskExportProgress?.(({ song }) => changeWizard({ songInFlight: song }));
+	try {
+		const answer = await gigLoom.lightshow?.exportBundle(buildExportPayload(wizard));
+		if (answer?.ok) markLightshowExportDone();
+		if (answer && "songResults" in answer && answer.songResults.length > 0)
+			changeWizard({ manifest: answer });
+		else
+			changeWizard({
+				error: errorText((answer && "message" in answer ? answer.message : answer?.error) ?? ""),
+			});
+	} catch (error) {
+		changeWizard({ error: errorText(errorMessage(error)) });
+	}
+	stopListening?.();
+	changeWizard({ songInFlight: null });
+}
+
+export function showLightshowFolder(): void {
+	const { outputDir = "" } = state.lightshowWizard ?? {};
+	showFile(`${outputDir}/Lightshow`);
+}
