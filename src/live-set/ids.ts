@@ -98,6 +98,11 @@ export function rewriteIdsWithMap(block: string, newIds: ReadonlyMap<number, num
 	return replaceIds(block, (id) => (id === 0 ? id : (newIds.get(id) ?? id)));
 }
 
+/** A copied block with ids of its own. */
+export function renewIds(block: string, allocate: IdSource): string {
+	return rewriteIdsWithMap(block, collectIdRemapForBlock(block, allocate));
+}
+
 /** Numbers that occur more than once, each kind of id on its own. */
 export function findDuplicateIds(xml: string): { kind: string; value: number; count: number }[] {
 	const idAttributes = Array.from(xml.matchAll(/\bId="(-?\d+)"/g), (match) => Number(match[1]));

@@ -1,9 +1,4 @@
-import {
-	collectIdRemapForBlock,
-	createIdAllocator,
-	nextPointeeIdEdits,
-	rewriteIdsWithMap,
-} from "../../live-set/ids.ts";
+import { createIdAllocator, nextPointeeIdEdits, renewIds } from "../../live-set/ids.ts";
 import { escapeXmlAttr } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
@@ -40,8 +35,9 @@ export function injectDrumRacks(
 		else if (!slot) skipped.push(`${trackName} (no instrument Devices slot)`);
 		else {
 			const start = track.start + slot.index;
-			const device = rewriteIdsWithMap(rack, collectIdRemapForBlock(rack, allocId));
-			const text = device.replaceAll("@@PROJECT_ROOT@@", () => escapeXmlAttr(withSlashes(projectRoot)));
+			const text = renewIds(rack, allocId).replaceAll("@@PROJECT_ROOT@@", () =>
+				escapeXmlAttr(withSlashes(projectRoot)),
+			);
 			edits.push({ start, end: start + slot[0].length, text: `<Devices>\n${text}\n</Devices>` });
 			injected.push(trackName);
 		}
