@@ -14,7 +14,10 @@ import {
 	settleSectionFlags,
 } from "./sectionFlags.ts";
 
-type SectionOptions = { [Name in (typeof SECTION_FLAG_MAPS)[number]]?: SectionFlagMap };
+type SectionOptions = { [Name in (typeof SECTION_FLAG_MAPS)[number]]?: SectionFlagMap } & {
+	/** By MIDI device. */
+	midiScenes?: Record<string, SectionFlagMap>;
+};
 
 /** What section edits change in a song. */
 export interface SectionedSong extends SectionOptions {
@@ -32,7 +35,7 @@ export interface SectionEdit {
 export function applySectionEdit(song: SectionedSong, result: SectionEditResult): SectionEdit {
 	const { sections, sectionsUserEdited } = song;
 	return {
-		before: { sections, sectionsUserEdited, ...mapOptions(song, (flagsMap) => flagsMap) },
+		before: { sections, sectionsUserEdited, ...mapSectionOptions(song, (flagsMap) => flagsMap) },
 		after: { ...replaceSections(song, result), sectionsUserEdited: true },
 		flagOps: result.flagOps,
 	};
@@ -47,7 +50,7 @@ export function replaceSections(
 		flagOp.op === "remap"
 			? remapSectionFlagKey(flags, flagOp.old, flagOp.new)
 			: deleteSectionFlagKey(flags, flagOp.old);
-	const options = mapOptions(song, (flagsMap) =>
+	const options = mapSectionOptions(song, (flagsMap) =>
 		settleSectionFlags(flagOps.reduce(follow, settleSectionFlags(flagsMap, oldSections)), sections),
 	);
 	return { sections, ...options };
@@ -59,12 +62,12 @@ export function undoSectionEdit(song: SectionedSong, edit: SectionEdit): Section
 	const edited = after.sections ?? [];
 	return {
 		...before,
-		...mapOptions(song, (flagsMap, name) => {
-			const options = settleSectionFlags(before[name], before.sections ?? []);
+		...mapSectionOptions(song, (flagsMap, sameMapOf) => {
+			const options = settleSectionFlags(sameMapOf(before), before.sections ?? []);
 			for (const [index, { startSeconds }] of edited.entries()) {
 				const option = sectionOption(flagsMap, edited, index);
 				const key = sectionFlagKey(startBefore(startSeconds, edit));
-				if (key === null || option === sectionOption(after[name], edited, index)) continue;
+				if (key === null || option === sectionOption(sameMapOf(after), edited, index)) continue;
 				if (option === undefined) delete options[key];
 				else options[key] = option;
 			}
@@ -86,15 +89,27 @@ function startBefore(startSeconds: number, { before, after, flagOps }: SectionEd
 	);
 }
 
-/** Maps that the song does not have stay away. */
-function mapOptions(
+/**
+ * The song's options, each map of them changed. `sameMapOf` finds the map in another state of the song. Maps that
+ * the song does not have stay away.
+ */
+export function mapSectionOptions(
 	song: SectionOptions,
-	change: (flagsMap: SectionFlagMap, name: (typeof SECTION_FLAG_MAPS)[number]) => SectionFlagMap,
+	change: (
+		flagsMap: SectionFlagMap,
+		sameMapOf: (other: SectionOptions) => SectionFlagMap | undefined,
+	) => SectionFlagMap,
 ): SectionOptions {
-	return Object.fromEntries(
-		SECTION_FLAG_MAPS.flatMap((name) => {
-			const flagsMap = song[name];
-			return flagsMap ? [[name, change(flagsMap, name)]] : [];
-		}),
-	);
+	const options: SectionOptions = {};
+	for (const name of SECTION_FLAG_MAPS) {
+		const flagsMap = song[name];
+		if (flagsMap) options[name] = change(flagsMap, (other) => other[name]);
+	}
+	if (song.midiScenes) {
+		const scenes = Object.entries(song.midiScenes).map(
+			([device, flagsMap]) => [device, change(flagsMap, (other) => other.midiScenes?.[device])] as const,
+		);
+		options.midiScenes = Object.fromEntries(scenes);
+	}
+	return options;
 }

@@ -8,7 +8,6 @@ import {
 } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
-import { migrateSectionFlagsFromIndex } from "../../core/sections/sectionFlags.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { clickInShow, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { levelInShow, muteOf } from "./songMix.ts";
@@ -43,9 +42,6 @@ function buildSongModel(
 ): SongModel {
 	const song = migrateSongFlagsToSeconds(setlistSong);
 	const { id, name, bpm, bpmSource, key, keySource, timeSignature, durationSeconds, sections } = song;
-	const midiScenes = Object.entries(song.midiScenes ?? {}).map(
-		([deviceId, scenes]) => [deviceId, migrateSectionFlagsFromIndex(scenes, sections)] as const,
-	);
 	return {
 		...createSongModel({
 			id,
@@ -76,7 +72,7 @@ function buildSongModel(
 		sectionQuickJump: song.sectionQuickJump ?? {},
 		sectionLoopFull: song.sectionLoopFull ?? {},
 		ableSet: { ...song.ableSet },
-		midiScenes: Object.fromEntries(midiScenes),
+		midiScenes: song.midiScenes ?? {},
 	};
 }
 
