@@ -44,8 +44,9 @@ export async function startApplication(desktop: Desktop): Promise<void> {
 
 function run(desktop: Desktop): void {
 	const splash = openSplash(desktop);
-	// For the list of the system's MIDI outputs.
+	// For the list of the system's MIDI outputs, which Chromium gives only to pages that may do both.
 	desktop.allowPermission("midi");
+	desktop.allowPermission("midiSysex");
 	configurePackagedAudioEngine(desktop);
 	setUserDataDir(desktop.folders.userData);
 	desktop.setAbout({ ...ABOUT, version: desktop.version });

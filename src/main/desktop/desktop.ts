@@ -35,7 +35,7 @@ export interface Desktop extends DesktopFacts {
 	/** Answers whatever the page fetches or plays below the address that `getStemMediaUrl` gives it. */
 	serveMedia(handler: (request: Request) => Promise<Response>): void;
 	/** Everything else that a page may ask its browser for is refused. */
-	allowPermission(permission: "midi"): void;
+	allowPermission(permission: "midi" | "midiSysex"): void;
 
 	/** Null for a program that does not replace itself, or whose feed file names no address. */
 	followUpdates(feedFile: string, tell: (news: UpdateNews) => void): Promise<UpdateClient | null>;
