@@ -26,6 +26,7 @@ test("a project whose template is gone gets everything but a set", () => {
 		loudnessGainsBySongId: null,
 		ltcFps: null,
 		useAudioEngine: false,
+		withMidiDevices: false,
 		onProgress: () => {
 			throw new Error("The window is gone.");
 		},

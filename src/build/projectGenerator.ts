@@ -22,6 +22,8 @@ export interface ExportOptions {
 	ltcFps: number | null;
 	/** Without it, tempo, key and sections come from the project and the file names alone. */
 	useAudioEngine: boolean;
+	/** Whether the set gets the tracks that change the scenes of MIDI devices. */
+	withMidiDevices: boolean;
 	onProgress: TellProgress;
 }
 

@@ -213,6 +213,14 @@ export const MESSAGE_TEXTS = {
 		de: "Click und Ansagen sind unvollständig: {sounds} fehlt. GigLoom neu installieren.",
 		en: "Click and cues are incomplete: {sounds} is missing. Install GigLoom again.",
 	},
+	midi_devices_missing: {
+		de: "Die Spuren der MIDI-Geräte fehlen im Set ({error}). Neu exportieren.",
+		en: "The set has no tracks for the MIDI devices ({error}). Export again.",
+	},
+	midi_device_unnamed: {
+		de: "Das {number}. MIDI-Gerät fehlt im Set, weil es keinen Namen hat. Einen Namen eingeben.",
+		en: "MIDI device {number} is missing from the set, because it has no name. Enter one.",
+	},
 	live11_failed: {
 		de: "Das Set ist nicht für Live 11 umgewandelt und öffnet sich nur in Live 12 ({error}).",
 		en: "The set was not converted for Live 11 and opens only in Live 12 ({error}).",

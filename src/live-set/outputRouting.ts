@@ -35,17 +35,26 @@ export function routeTracks(
 	tracks: readonly TrackEntry[],
 	outputs: ReadonlyMap<string, string>,
 ): string {
-	const edits = tracks.flatMap((track): TextEdit[] => {
+	const edits = tracks.flatMap((track) => {
 		const output = describeOutput(outputs.get(decodeXml(track.name ?? "")) ?? "");
-		const routing = output && findTagBlock(track.xml, "AudioOutputRouting");
-		if (!routing) return [];
-		const labels = [
-			["Target", output.target],
-			["UpperDisplayString", output.upper],
-			["LowerDisplayString", output.lower],
-		] as const;
-		const text = labels.reduce((text, [label, value]) => writeAttrValue(text, label, value), routing.content);
-		return [{ start: track.start + routing.start, end: track.start + routing.end, text }];
+		return output ? outputEdits(track, "AudioOutputRouting", output) : [];
 	});
 	return applyEdits(xml, edits);
+}
+
+/** The edits of the set that lead what a track plays, or the notes that leave it, to another place. */
+export function outputEdits(
+	{ xml, start }: Pick<TrackEntry, "xml" | "start">,
+	element: "AudioOutputRouting" | "MidiOutputRouting",
+	{ target, upper, lower }: OutputRouting,
+): TextEdit[] {
+	const routing = findTagBlock(xml, element);
+	if (!routing) return [];
+	const labels = [
+		["Target", target],
+		["UpperDisplayString", upper],
+		["LowerDisplayString", lower],
+	] as const;
+	const text = labels.reduce((text, [label, value]) => writeAttrValue(text, label, value), routing.content);
+	return [{ start: start + routing.start, end: start + routing.end, text }];
 }

@@ -7,6 +7,7 @@ import { safePathSegment } from "../../src/core/pathSegment.ts";
 import { resolveWritePath } from "../../src/core/project/projectLayout.ts";
 import type { ProjectSettings } from "../../src/core/project/projectModel.ts";
 import type { TemplateRoutingConfig } from "../../src/core/project/templateRoutingRecords.ts";
+import { MIDI_FEATURE_RELEASED } from "../../src/core/releasedFeatures.ts";
 import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
 import { runImportPipeline } from "../../src/import/importPipeline.ts";
 import { listFilesInFolder, writeJson } from "../../src/import/projectFs.ts";
@@ -50,12 +51,13 @@ export interface ShowOptions {
 	useAudioEngine: boolean;
 	/** Frames per second of the timecode. */
 	ltcFps?: number;
+	withMidiDevices?: boolean;
 	onProgress?: TellProgress;
 }
 
 export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 	const { parentFolder, name, songs, routingConfig = null, useAudioEngine } = options;
-	const { ltcFps = null, onProgress = () => {} } = options;
+	const { ltcFps = null, withMidiDevices = MIDI_FEATURE_RELEASED, onProgress = () => {} } = options;
 	const settings = createProjectSettings(options.settings);
 	const saved = createSavedProject({
 		name,
@@ -70,6 +72,7 @@ export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 		loudnessGainsBySongId: null,
 		ltcFps,
 		useAudioEngine,
+		withMidiDevices,
 		onProgress,
 	});
 	const { projectPath } = exported;

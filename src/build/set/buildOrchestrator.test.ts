@@ -67,6 +67,7 @@ function build(changes: Partial<GoldFullBuildRequest> = {}, lengths = [6, 8]) {
 		analysis: { songDeepAnalysis, stemDeepAnalysis, ...planShow(songDeepAnalysis, stemDeepAnalysis, {}) },
 		loudnessGainsBySongId: null,
 		ltcFps: null,
+		withMidiDevices: false,
 		onProgress: (event) => events.push(event),
 		progressBasePercent: 12,
 		progressOrchestratorSpan: 84,

@@ -28,6 +28,7 @@ export interface GoldFullBuildRequest {
 	/** In dB, on top of the faders of the song's stems. */
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
 	ltcFps: number | null;
+	withMidiDevices: boolean;
 	onProgress: TellProgress;
 	/** The part of the export's progress bar that belongs to this build. */
 	progressBasePercent: number;

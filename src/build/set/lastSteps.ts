@@ -7,14 +7,19 @@ import { type CueClickResult, finalizeCueClick } from "../../writers/cues/cueCli
 import { startStep } from "../exportProgress.ts";
 import type { StepOutcome } from "../projectArtifacts.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
+import { addMidiDevices, type MidiDevicesReport } from "./midiDevices.ts";
 
 /** What became of a set after its stages. */
 export interface LastSteps {
 	cueClick: StepOutcome;
+	/** Missing while no release has MIDI devices. */
+	midiDevices?: MidiDevicesReport;
 	/** Missing where the project is for Live 12. */
 	live11Downgrade?: StepOutcome;
 	warnings: Message[];
 }
+
+const NO_DEVICES: Pick<LastSteps, "midiDevices" | "warnings"> = { warnings: [] };
 
 /**
  * Gives a set its click and cues, and the form of Live 11 where the project is for that. A step that fails
@@ -25,12 +30,13 @@ export function completeSet(request: GoldFullBuildRequest, sets: OpenSets): Last
 	startStep({ stage: "cue_click", percent: 96, nextPercent: 99 }, onProgress);
 	const { songs } = analysis.timelinePlan;
 	const cueClick = finalizeCueClick({ sets, projectPath, alsPath, project, songs });
-	const warnings = warnOfCues(cueClick);
-	if (project.settings?.abletonVersion !== "Live 11") return { cueClick, warnings };
+	const { midiDevices, warnings } = request.withMidiDevices ? addMidiDevices(request, sets) : NO_DEVICES;
+	const steps = { cueClick, midiDevices, warnings: [...warnOfCues(cueClick), ...warnings] };
+	if (project.settings?.abletonVersion !== "Live 11") return steps;
 
 	startStep({ stage: "live11_downgrade", percent: 99, nextPercent: 100 }, onProgress);
 	const live11Downgrade = convertToLive11(alsPath);
-	return { cueClick, live11Downgrade, warnings: [...warnOfLiveVersion(live11Downgrade), ...warnings] };
+	return { ...steps, live11Downgrade, warnings: [...warnOfLiveVersion(live11Downgrade), ...steps.warnings] };
 }
 
 function warnOfCues({

@@ -20,6 +20,7 @@ interface SetRequest {
 	telemetry: TelemetrySession;
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
 	ltcFps: number | null;
+	withMidiDevices: boolean;
 	onProgress: TellProgress;
 	/** Where the progress bar stands when the work on the set begins. */
 	progressBasePercent: number;

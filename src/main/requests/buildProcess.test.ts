@@ -14,7 +14,7 @@ const job: BuildJob = {
 	outputRoot: folder,
 	project,
 	buildPlan: buildPlanFromProject(project),
-	options: { loudnessGainsBySongId: null, ltcFps: null, useAudioEngine: false },
+	options: { loudnessGainsBySongId: null, ltcFps: null, useAudioEngine: false, withMidiDevices: false },
 	applicationFolders: null,
 };
 

@@ -5,6 +5,7 @@ import type { StepOutcome } from "../../build/projectArtifacts.ts";
 import type { AppSettings } from "../../core/appSettings.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
+import { MIDI_FEATURE_RELEASED } from "../../core/releasedFeatures.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { getApplicationFolders } from "../../services/applicationPaths.ts";
 import { loadSettings } from "../../services/settings.ts";
@@ -33,6 +34,7 @@ function exportProject(
 		loudnessGainsBySongId: planLoudness(settings, loudnessSourcesBySongId),
 		ltcFps: settings.ltcFps,
 		useAudioEngine: true,
+		withMidiDevices: MIDI_FEATURE_RELEASED,
 	};
 	const job = { outputRoot, project, buildPlan, options, applicationFolders: getApplicationFolders() };
 	return buildInProject(outputRoot, () => runGenerateProjectArtifactsOffMain(desktop, job, tellPage));

@@ -18,7 +18,10 @@ const CLIP_ELEMENTS = { AudioTrack: "AudioClip", MidiTrack: "MidiClip" } as cons
  * The edit of the set that adds clips to a track's arrangement, behind those that are there. Give all clips
  * of a track at once and in order of time.
  */
-export function appendClips(track: TrackEntry, clips: readonly string[]): TextEdit | undefined {
+export function appendClips(
+	track: Pick<TrackEntry, "xml" | "start">,
+	clips: readonly string[],
+): TextEdit | undefined {
 	const arrangement = findTagBlock(track.xml, "ArrangerAutomation");
 	const events = arrangement && findTagBlock(arrangement.content, "Events");
 	return events && appendToElement(events, clips.join(""), track.start + arrangement.start);

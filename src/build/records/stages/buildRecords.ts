@@ -1,6 +1,7 @@
 import { nowIso } from "../../../core/ids.ts";
 import type { StagesResult } from "../../set/buildOrchestrator.ts";
 import { BUILD_MODE, type GoldFullBuildRequest } from "../../set/buildStage.ts";
+import type { LastSteps } from "../../set/lastSteps.ts";
 import { fileRecord } from "../projectRecords.ts";
 import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "../setScans.ts";
 import {
@@ -73,7 +74,7 @@ export function recordStage(
 /** Completes the records, and sums them up. The set is in its place by now, or was given up. */
 export function recordOutcome(
 	records: BuildRecords,
-	{ failure, blockers, warnings }: StagesResult,
+	{ failure, blockers, warnings, midiDevices }: StagesResult & Pick<LastSteps, "midiDevices">,
 ): BuildOutcome {
 	const { runId, request, reference, history, checks } = records;
 	const { projectPath, projectAlsPath } = request;
@@ -111,6 +112,7 @@ export function recordOutcome(
 		...reference,
 		reportGeneratedAt,
 	});
+	if (midiDevices) file(records, "midi-devices-report.json", midiDevices);
 	file(records, "manual-verify-gates.json", {
 		...MODE,
 		verifiedStage: "",

@@ -1,0 +1,58 @@
+import { buildMidiControlPlan } from "../../compiler/clips/sectionControlPlan.ts";
+import { errorMessage } from "../../core/errorMessage.ts";
+import { type Message, tell } from "../../core/messages.ts";
+import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
+import type { OpenSets } from "../../live-set/openSets.ts";
+import { applyEdits } from "../../live-set/textEdits.ts";
+import { resolveSectionControl } from "../../writers/midiDevices/profiles.ts";
+import { planSceneClipsForDevice } from "../../writers/midiDevices/sceneClips.ts";
+import { portRouting, writeMidiDeviceTracks } from "../../writers/midiDevices/tracks.ts";
+import type { GoldFullBuildRequest } from "./buildStage.ts";
+
+export type MidiDevicesReport =
+	| { applied: true; deviceCount: number; clipCount: number }
+	| { applied: false; reason: "disabled" | "no_devices" }
+	| { applied: false; error: string };
+
+/** Gives a set the tracks that change the scenes of its project's MIDI devices. A failure leaves the set as it is. */
+export function addMidiDevices(
+	request: GoldFullBuildRequest,
+	sets: OpenSets,
+): { midiDevices: MidiDevicesReport; warnings: Message[] } {
+	const { midiEnabled, midiDevices: devices = [] } = request.project.buildSettings;
+	if (!midiEnabled) return { midiDevices: { applied: false, reason: "disabled" }, warnings: [] };
+	const warnings = devices.flatMap(({ name }, index) =>
+		name.trim() ? [] : [tell("midi_device_unnamed", { number: index + 1 })],
+	);
+	try {
+		return { midiDevices: applyMidiDeviceTracksToAls(request, sets), warnings };
+	} catch (error) {
+		const text = errorMessage(error);
+		const failure = tell("midi_devices_missing", { error: text });
+		return { midiDevices: { applied: false, error: text }, warnings: [failure] };
+	}
+}
+
+function applyMidiDeviceTracksToAls(
+	{ project, analysis, workingAlsPath }: GoldFullBuildRequest,
+	sets: OpenSets,
+): MidiDevicesReport {
+	const { timelinePlan: timeline, ...plans } = analysis;
+	const { generatedClips: sectionClips } = buildMidiControlPlan({ ...plans, timeline, options: {} });
+	const show = { ...plans, timeline, sectionClips, songs: project.setlist.songs };
+	const devices = (project.buildSettings.midiDevices ?? [])
+		.filter(({ name }) => name.trim())
+		.map((device) => ({
+			name: device.name,
+			output: portRouting(device.port, device.channel),
+			cc: resolveSectionControl(device).cc,
+			sceneClips: planSceneClipsForDevice(device, show),
+		}));
+	if (devices.length === 0) return { applied: false, reason: "no_devices" };
+
+	const { xml, tracks } = sets.read(workingAlsPath);
+	const allocId = createIdAllocator(xml);
+	const edits = writeMidiDeviceTracks(tracks, devices, allocId);
+	sets.write(workingAlsPath, applyEdits(xml, [...edits, ...nextPointeeIdEdits(xml, allocId.peekNext())]));
+	return { applied: true, deviceCount: devices.length, clipCount: devices.length * sectionClips.length };
+}

@@ -1,0 +1,110 @@
+import { fitTrack } from "../../live-set/fitTrack.ts";
+import type { IdSource } from "../../live-set/ids.ts";
+import { describeOutput, type OutputRouting, outputEdits } from "../../live-set/outputRouting.ts";
+import { readAttrInt } from "../../live-set/tagBlocks.ts";
+import { applyEdits, cutsOf, type TextEdit } from "../../live-set/textEdits.ts";
+import { findTrackByName, parseTrackId, readTrackGroupId, type TrackEntry } from "../../live-set/tracks.ts";
+import { isWellFormed } from "../../live-set/wellFormed.ts";
+import { buildMidiClipXml } from "../clips/midiClipXml.ts";
+import { appendClips } from "../clips/trackClips.ts";
+import { readDonor } from "../donors.ts";
+import { setValues } from "../donorValues.ts";
+import type { SceneClip } from "./sceneClips.ts";
+
+export interface MidiDeviceTrack {
+	name: string;
+	output: OutputRouting;
+	/** The controller whose value is the scene. */
+	cc: number;
+	sceneClips: readonly SceneClip[];
+}
+
+const GROUP_NAME = "MIDI DEVICES";
+const TOP_LEVEL = -1;
+
+/** The devices stand between the tracks that steer the show and those that play it. */
+const STEM_GROUP = /BACKINGTRACKS|DRUMS|INSTRUMENTAL/i;
+
+/** Where a track reaches its device. Without a port the user picks one in Live. */
+export function portRouting(port: string, channel: number): OutputRouting {
+	const name = port.trim();
+	if (!name) return { target: "MidiOut/None", upper: "None", lower: "" };
+	return { target: `MidiOut/External.Dev:${name}/${channel - 1}`, upper: name, lower: `Ch. ${channel}` };
+}
+
+/**
+ * The edits that give a set a track for each device, in a group of their own. It takes the place of an earlier
+ * group, whose tracks would send too. Throws when there is no place for it.
+ */
+export function writeMidiDeviceTracks(
+	tracks: readonly TrackEntry[],
+	devices: readonly MidiDeviceTrack[],
+	allocId: IdSource,
+): TextEdit[] {
+	const oldGroup = findTrackByName(tracks, GROUP_NAME, "GroupTrack");
+	const oldTracks = tracks.filter((track) =>
+		[track, ...groupsAround(track, tracks)].some((group) => group === oldGroup),
+	);
+	const start = (oldGroup ?? findNextTrack(tracks))?.start ?? tracks.at(-1)?.end;
+	if (start === undefined) throw new Error("The set has no tracks.");
+
+	const group = makeGroup(oldGroup && readTrackGroupId(oldGroup.xml), tracks, allocId);
+	const groupId = parseTrackId(group, "GroupTrack") ?? TOP_LEVEL;
+	const members = devices.map((device) => makeDeviceTrack(device, groupId, tracks, allocId));
+	const text = [group, ...members].join("");
+	if (!isWellFormed(text)) throw new Error("The tracks of the MIDI devices are damaged.");
+	return [{ start, end: start, text }, ...cutsOf(oldTracks)];
+}
+
+/** The groups that a track lies in, from the inside out. Each comes before its members. */
+function groupsAround(track: TrackEntry, tracks: readonly TrackEntry[]): TrackEntry[] {
+	const groupId = readTrackGroupId(track.xml);
+	const group = tracks.find(
+		({ type, xml, start }) =>
+			type === "GroupTrack" && start < track.start && parseTrackId(xml, type) === groupId,
+	);
+	return group ? [group, ...groupsAround(group, tracks)] : [];
+}
+
+/** In front of it there is room between two tracks, not inside a group. */
+function findNextTrack(tracks: readonly TrackEntry[]): TrackEntry | undefined {
+	const stems = tracks.find(({ type, name = "" }) => type === "GroupTrack" && STEM_GROUP.test(name));
+	if (!stems) return tracks.find(({ type }) => type === "ReturnTrack");
+	return groupsAround(stems, tracks).at(-1) ?? stems;
+}
+
+function makeGroup(parentId = TOP_LEVEL, tracks: readonly TrackEntry[], allocId: IdSource): string {
+	const values = { EffectiveName: GROUP_NAME, UserName: GROUP_NAME, TrackGroupId: parentId };
+	const xml = fitTrack(setValues(readDonor("midi_device_group_donor.xml"), values), tracks, allocId);
+	const output = describeOutput(parentId === TOP_LEVEL ? "Main" : "Group");
+	return applyEdits(xml, output ? outputEdits({ xml, start: 0 }, "AudioOutputRouting", output) : []);
+}
+
+function makeDeviceTrack(
+	{ name, output, cc, sceneClips }: MidiDeviceTrack,
+	groupId: number,
+	tracks: readonly TrackEntry[],
+	allocId: IdSource,
+): string {
+	const values = { EffectiveName: name, UserName: name, TrackGroupId: groupId };
+	const xml = fitTrack(setValues(readDonor("midi_device_track_donor.xml"), values), tracks, allocId);
+	// Live counts pitch bend and pressure before the controllers.
+	const controllerId = readAttrInt(xml, `ControllerTargets.${cc + 2}`, "Id");
+	if (controllerId === undefined) throw new Error(`The donor of MIDI tracks has no controller ${cc}.`);
+	const track = { xml, start: 0 };
+	const clips = sceneClips.map((clip) => buildSceneClip(clip, controllerId, allocId));
+	const edits = [outputEdits(track, "MidiOutputRouting", output), appendClips(track, clips) ?? []];
+	return applyEdits(xml, edits.flat());
+}
+
+function buildSceneClip({ scene, ...clip }: SceneClip, controllerId: number, allocId: IdSource): string {
+	return buildMidiClipXml({ ...clip, notes: [] }, allocId).replace(
+		"<Envelopes />",
+		`<Envelopes><ClipEnvelope Id="0"><EnvelopeTarget><PointeeId Value="${controllerId}" /></EnvelopeTarget>` +
+			`<Automation><Events><FloatEvent Id="0" Time="-63072000" Value="${scene}" />` +
+			`<FloatEvent Id="1" Time="0" Value="${scene}" /></Events><AutomationTransformViewState>` +
+			'<IsTransformPending Value="false" /><TimeAndValueTransforms /></AutomationTransformViewState></Automation>' +
+			'<LoopSlot><Value /></LoopSlot><ScrollerTimePreserver><LeftTime Value="0" /><RightTime Value="0" />' +
+			"</ScrollerTimePreserver></ClipEnvelope></Envelopes>",
+	);
+}
