@@ -58,19 +58,25 @@ class RemoteError extends Error {
 }
 
 const socket = createSocket("udp4");
-socket.on("error", (error) => Max.post(`GigLoom: ${error.message}`, Max.POST_LEVELS.ERROR));
+socket.on("error", report);
 socket.on("message", async (datagram) => {
 	let request = null;
 	try {
 		request = parse(datagram);
 		check(request);
-		send(request, ...(await answer(request)));
+		await send(request, ...(await answer(request)));
 	} catch (error) {
-		const { code = "remote_unknown_error", message, details = null } = error;
-		send(request, "ableton.error", { code, message, details }, "error");
+		const { message, details = null } = error;
+		const code = error instanceof RemoteError ? error.code : "remote_unknown_error";
+		send(request, "ableton.error", { code, message, details }, "error").catch(report);
 	}
 });
-socket.bind(devicePort, host);
+// Room for the longest datagram: macOS sends no more than 9,216 bytes from a new socket.
+socket.bind(devicePort, host, () => socket.setSendBufferSize(65_535));
+
+function report(error) {
+	Max.post(`GigLoom: ${error.message}`, Max.POST_LEVELS.ERROR);
+}
 
 function parse(datagram) {
 	try {
@@ -113,7 +119,10 @@ function send(request, type, payload, status = "ok") {
 		source: "m4l_core",
 		status,
 	};
-	socket.send(JSON.stringify(message), applicationPort, host);
+	return new Promise((resolve, reject) => {
+		// Fails when a show has more to tell than one datagram holds.
+		socket.send(JSON.stringify(message), applicationPort, host, (error) => (error ? reject(error) : resolve()));
+	});
 }
 
 async function changeTransport(verb, ...values) {

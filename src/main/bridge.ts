@@ -14,6 +14,13 @@ import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileR
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import type { ProjectFileSnapshot } from "../planning/setlist/savedProject.ts";
+import type {
+	BridgeAnswer,
+	BridgeDebug,
+	BridgeMessageEvent,
+	BridgeSendAnswer,
+	BridgeStatusSnapshot,
+} from "../remote/udpBridgeRecords.ts";
 import type { PresetInput, PresetModel, PresetSummary } from "./presets/presetModel.ts";
 
 /**
@@ -130,6 +137,14 @@ export const requests = {
 	exportPreset: request<{ presetId: string; targetPath?: string }, PresetFileResult>("gigloom:export-preset"),
 	importPreset: request<{ filePath?: string }, PresetImportResult>("gigloom:import-preset"),
 
+	// The link to the device in Live.
+	startM4LBridge: request<void, BridgeAnswer>("gigloom:m4l-bridge-start"),
+	stopM4LBridge: request<void, BridgeAnswer>("gigloom:m4l-bridge-stop"),
+	getM4LBridgeStatus: request<void, BridgeStatusSnapshot>("gigloom:m4l-bridge-status"),
+	/** Takes the message also by itself. */
+	sendM4LBridgeMessage: request<{ message?: unknown }, BridgeSendAnswer>("gigloom:m4l-bridge-send"),
+	getM4LBridgeDebug: request<{ clear?: boolean }, BridgeDebug>("gigloom:m4l-bridge-debug"),
+
 	readManifest: request<{ path: string }, unknown>("gigloom:read-manifest"),
 	writeManifest: request<{ path: string; data: unknown }, WriteResult>("gigloom:write-manifest"),
 	writeLog: request<
@@ -173,6 +188,7 @@ export const pushes = {
 	onExportProgress: push<ExportProgressEvent>("gigloom:export-progress"),
 	/** The song that an export for the lighting desk has come to, from 1. */
 	onDeskExportProgress: push<{ song: number; total: number }>("gigloom:desk-export-progress"),
+	onM4LBridgeMessage: push<BridgeMessageEvent>("gigloom:m4l-bridge-message"),
 	onMainProcessError: push<ErrorSummary>("main-process-error"),
 };
 

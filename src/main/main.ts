@@ -11,6 +11,7 @@ import { createMainWindow, focusMainWindow } from "./mainWindow.ts";
 import { buildAppMenu } from "./menu/applicationMenu.ts";
 import { extractPathsFromArgv, routeExternalOpenPath } from "./openedPaths.ts";
 import { registerCuePointsIpc, registerLightshowIpc } from "./requests/deskExports.ts";
+import { registerDeviceLink } from "./requests/deviceLink.ts";
 import { registerIpcHandlers } from "./requests/requests.ts";
 import { registerMediaProtocol } from "./requests/stemMedia.ts";
 import { closeSplashWhenReady, openSplash } from "./splash.ts";
@@ -56,6 +57,7 @@ function run(desktop: Desktop): void {
 	registerUpdaterIpc(desktop);
 	registerLightshowIpc(desktop);
 	registerCuePointsIpc(desktop);
+	registerDeviceLink(desktop);
 	showMainWindow(desktop, splash);
 	writeMainLog("info", "GIG LOOM started");
 }

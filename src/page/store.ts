@@ -1,4 +1,5 @@
 import type { AppSettings } from "../core/appSettings.ts";
+import { makeId } from "../core/ids.ts";
 import type { ProjectSettings } from "../core/project/projectModel.ts";
 import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
 import type { UpdateState } from "../main/bridge.ts";
@@ -60,6 +61,7 @@ export interface PageState {
 }
 
 export interface PageProject {
+	id: string;
 	name: string;
 	/** The project folder. Null: nothing is saved yet. */
 	path: string | null;
@@ -136,7 +138,7 @@ export const IDLE_EXPORT: Readonly<ExportState> = {
 export const state: PageState = {
 	phase: "empty",
 	analysisMode: null,
-	project: { name: "Untitled Project", path: null, settings: createProjectSettings() },
+	project: { id: makeId("project"), name: "Untitled Project", path: null, settings: createProjectSettings() },
 	routingConfig: null,
 	songs: [],
 	activeSongId: null,

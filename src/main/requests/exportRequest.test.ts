@@ -32,7 +32,7 @@ test("an export ends with a set and the page's project file, also when nobody wa
 	const created = await desk.ask(requests.createNewProject, { projectName: "Tour", parentFolder: home });
 	if (!created.ok) throw new Error(created.message);
 	const { projectPath } = created;
-	const saved = { name: "Tour", settings: createProjectSettings({ songGapBars: 7 }), songs: [] };
+	const saved = { id: "tour", name: "Tour", settings: createProjectSettings({ songGapBars: 7 }), songs: [] };
 	await desk.ask(requests.saveProject, { projectPath, project: saved });
 
 	const stems = [{ id: "drums", fileName: "Drums.wav", path: stem, role: "Drums" }];

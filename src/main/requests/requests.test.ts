@@ -8,6 +8,7 @@ import { zipFile } from "../../../test/zipFile.ts";
 import { appRequests, cuePointsRequests, lightshowRequests, pushes, requests } from "../bridge.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { registerCuePointsIpc, registerLightshowIpc } from "./deskExports.ts";
+import { registerDeviceLink } from "./deviceLink.ts";
 import { registerIpcHandlers } from "./requests.ts";
 import { registerMediaProtocol } from "./stemMedia.ts";
 
@@ -17,6 +18,7 @@ const desk = createRequestDesk();
 registerMediaProtocol({ ...desk, serveMedia() {} });
 registerLightshowIpc({ ...desk, version: "1.0.0" });
 registerCuePointsIpc({ ...desk, version: "1.0.0" });
+registerDeviceLink({ ...desk, pushToAll() {}, onBeforeQuit() {} });
 registerIpcHandlers({
 	...desk,
 	version: "1.0.0",

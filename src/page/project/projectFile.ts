@@ -94,8 +94,8 @@ function persistSignature(): string {
 /** All that outlives the page. */
 export function savedProject(): SavedProject {
 	const { project, analysisMode, routingConfig, songs, dismissedHints } = state;
-	const { name, settings } = project;
-	return { name, analysisMode, settings, routingConfig, songs, dismissedHints };
+	const { id, name, settings } = project;
+	return { id, name, analysisMode, settings, routingConfig, songs, dismissedHints };
 }
 
 /** What it finds and makes belongs to the project that it began with. */
@@ -156,10 +156,10 @@ export async function openProjectAt(path: string): Promise<void> {
 	else reportNotOpened(answer, path);
 }
 
-function restoreProject({ name, settings, ...setlist }: ReopenedProject, path: string | null): void {
+function restoreProject({ id, name, settings, ...setlist }: ReopenedProject, path: string | null): void {
 	update({
 		...setlist,
-		project: { name, settings, path },
+		project: { id, name, settings, path },
 		activeSongId: null,
 		export: IDLE_EXPORT,
 		statusOpen: false,

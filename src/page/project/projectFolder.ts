@@ -17,7 +17,7 @@ export async function makeProjectFolder(): Promise<string | null> {
 	}
 	// Another project was opened meanwhile, and the folder is not for that one.
 	if (state.project.path !== oldPath) return null;
-	update({ project: { ...state.project, path: answer.projectPath } });
+	update({ project: { ...state.project, id: answer.project.id, path: answer.projectPath } });
 	return answer.projectPath;
 }
 

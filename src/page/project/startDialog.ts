@@ -108,7 +108,7 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	if (answer?.ok) {
 		const isNew = (setlist.songs ?? state.songs).length === 0;
 		const settings = isNew ? createProjectSettings(buildDefaults()) : state.project.settings;
-		const project = { name: projectName, path: answer.projectPath, settings };
+		const project = { id: answer.project.id, name: projectName, path: answer.projectPath, settings };
 		update({ ...setlist, project, newProject: { ...state.newProject, open: false } });
 		if (state.phase === "ready") ensureRoutingConfig();
 	} else if (answer?.existingProjectPath && state.songs.length === 0) {

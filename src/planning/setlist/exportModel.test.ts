@@ -8,7 +8,7 @@ import { stemsToAnalyse } from "./songsToAnalyse.ts";
 
 function modelOf(songs: SetlistSong[], values: Partial<SetlistProject> = {}) {
 	const settings = createProjectSettings();
-	return buildProjectModel({ name: "Tour", settings, routingConfig: null, songs, ...values });
+	return buildProjectModel({ id: "tour", name: "Tour", settings, routingConfig: null, songs, ...values });
 }
 
 function onlySong(song: Partial<SetlistSong>) {

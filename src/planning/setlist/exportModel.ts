@@ -14,6 +14,8 @@ import { levelInShow, muteOf } from "./songMix.ts";
 
 /** What the page holds of a project. */
 export interface SetlistProject {
+	/** The device in an exported set tells by it whose set is open. */
+	id: string;
 	name: string;
 	settings: ProjectSettings;
 	/** Null takes the template's own. */
@@ -23,9 +25,16 @@ export interface SetlistProject {
 }
 
 /** The project as planning and the build see it. */
-export function buildProjectModel({ name, settings, routingConfig, songs }: SetlistProject): ProjectModel {
+export function buildProjectModel({
+	id,
+	name,
+	settings,
+	routingConfig,
+	songs,
+}: SetlistProject): ProjectModel {
 	const models = songs.map((song, index) => buildSongModel(song, index > 0, settings));
 	const project = createProjectModel({
+		id,
 		name,
 		setlist: { id: "setlist_1", name, songs: models, order: models.map(({ id }) => id) },
 		templateRoutingConfig: routingConfig,

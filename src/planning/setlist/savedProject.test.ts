@@ -17,6 +17,7 @@ const sections = [0, 30].map((startSeconds) => ({
 }));
 const stem = { id: "stem1", fileName: "Kick.wav", path: "/Show/Kick.wav", role: "Drums" };
 const project: SavedProject = {
+	id: "project1",
 	name: "Tour",
 	analysisMode: "auto",
 	settings: createProjectSettings({ songGapBars: 0, abletonVersion: "Live 11" }),

@@ -1,4 +1,4 @@
-import { nowIso } from "../../core/ids.ts";
+import { makeId, nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
@@ -43,6 +43,7 @@ const FILE_KIND = "gigloom-project";
 
 export function createSavedProject(input: Partial<SavedProject>): SavedProject {
 	return {
+		id: makeId("project"),
 		name: "Untitled Project",
 		analysisMode: null,
 		settings: createProjectSettings(),
@@ -81,6 +82,7 @@ function restoreProject(file: ProjectFile): ReopenedProject {
 	const songs = (file.songs ?? project.setlist?.songs ?? []).map(readSong);
 	const { analysisMode = songs.length > 0 ? "manual" : null } = file;
 	return {
+		id: file.id ?? project.id ?? makeId("project"),
 		name: file.name ?? project.name ?? "Untitled Project",
 		settings: createProjectSettings(file.settings ?? project.settings ?? {}),
 		routingConfig: file.routingConfig ?? project.templateRoutingConfig ?? null,
