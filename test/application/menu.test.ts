@@ -27,7 +27,7 @@ test("the menu leads to the songs and leaves texts alone", async (context) => {
 
 	await choose("Setlist", "Setlist leeren…");
 	await page.getByText("Bitte erst den offenen Dialog abschließen.").waitFor();
-	await gigLoom.createProject("Tour");
+	const project = await gigLoom.createProject("Tour");
 	await dropOnSetlist(page, [archive]);
 	await gigLoom.press("choice.manual.ttl");
 	await songs.nth(1).click();
@@ -38,12 +38,16 @@ test("the menu leads to the songs and leaves texts alone", async (context) => {
 	await tempo.fill("120 98");
 	await tempo.press("Control+Backspace");
 	expect(await tempo.inputValue()).toBe("120 ");
+	await page.keyboard.press("Control+s");
+	const saved = () => readFileSync(join(project, "GigLoom", "project.gigloom.json"), "utf8");
+	await expect.poll(saved).toContain('"bpm": 120');
 	await tempo.press("Control+a");
 	await choose("Bearbeiten", "Ausschneiden");
 	await expect.poll(() => tempo.inputValue()).toBe("");
 	await choose("Bearbeiten", "Einfügen");
-	await expect.poll(() => tempo.inputValue()).toBe("120 ");
+	await expect.poll(() => tempo.inputValue()).toBe("120");
 	await choose("Setlist", "Song löschen");
+	await page.getByRole("alertdialog").locator(".primary").click();
 	await expect.poll(() => songs.allInnerTexts()).toEqual(["Eis", "Wind"]);
 });
 

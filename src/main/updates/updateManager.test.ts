@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, request } from "node:http";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { AppImageUpdater } from "electron-updater";
 import { ElectronHttpExecutor } from "electron-updater/out/electronHttpExecutor.js";
 import { afterAll, expect, test, vi } from "vitest";
@@ -10,7 +11,9 @@ import { createRequestDesk } from "../../../test/requestDesk.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { setApplicationFolders } from "../../services/applicationPaths.ts";
 import { updaterRequests } from "../bridge.ts";
+import type { UpdateNews } from "../desktop/desktop.ts";
 import { connectUpdater, hasAddress } from "../desktop/electron/updateClient.ts";
+import { finishBeforeQuit } from "../unfinishedWork.ts";
 import { registerUpdaterIpc } from "./updateManager.ts";
 
 const folder = temporaryFolder(afterAll);
@@ -71,6 +74,23 @@ test("a new version is found and downloaded, and a damaged one refused", async (
 	await expect
 		.poll(other.status)
 		.toMatchObject({ status: "error", errorMessage: expect.stringMatching(/sha512/) });
+});
+
+test("a new version takes over when everything under way has come to its end", async () => {
+	const desk = createRequestDesk();
+	const steps: string[] = [];
+	let tell = (_: UpdateNews) => {};
+	const followUpdates = async (_: string, hear: typeof tell) => {
+		tell = hear;
+		return { check: async () => {}, install: () => steps.push("new version") };
+	};
+	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates });
+	await desk.ask(updaterRequests.installNow, undefined);
+	expect(steps).toEqual([]);
+	finishBeforeQuit(wait(50).then(() => steps.push("export")));
+	tell({ event: "downloaded", version: "1.1.0", releaseDate: null });
+	await desk.ask(updaterRequests.installNow, undefined);
+	expect(steps).toEqual(["export", "new version"]);
 });
 
 test("a copy without a feed says so", async () => {

@@ -5,7 +5,7 @@ import { openLightshowExportWizard } from "../export/lightshowWizard.ts";
 import { applyLanguage, toggleTheme } from "../helpers/preferences.ts";
 import { startRenaming } from "../helpers/renamableTitle.ts";
 import { showNotice } from "../notices.ts";
-import { flushSaveNow, isRefusedForNow, openProjectViaDialog } from "../project/projectFile.ts";
+import { isRefusedForNow, openProjectViaDialog, saveByHand } from "../project/projectFile.ts";
 import { saveProjectAs } from "../project/projectFolder.ts";
 import { showProjectFolder } from "../project/shownPlaces.ts";
 import { openNewProjectModal } from "../project/startDialog.ts";
@@ -66,7 +66,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 
 	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"], waitsForWork: true },
 	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"], waitsForWork: true },
-	"save-project": { run: flushSaveNow, needs: ["folder"] },
+	"save-project": { run: saveByHand, needs: ["folder"] },
 	"save-project-as": whenFree(saveProjectAs),
 	"reveal-project-folder": { run: () => showProjectFolder(state.project.path ?? ""), needs: ["folder"] },
 

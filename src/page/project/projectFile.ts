@@ -115,16 +115,28 @@ export function isRefusedForNow(): boolean {
 
 /** Whether another project may take this one's place. If not, the user has been told why. */
 export async function leaveProject(): Promise<boolean> {
-	if (isRefusedForNow()) return false;
+	return !isRefusedForNow() && (await saveAll(saveChanges)) && !isRefusedForNow();
+}
+
+/** When the user wants it, who goes on typing where the keyboard is. */
+export async function saveByHand(): Promise<void> {
+	const field = document.activeElement;
+	const save = saveAll(flushSaveNow);
+	if (field instanceof HTMLElement) field.focus();
+	await save;
+}
+
+/** Also what is just being typed. */
+async function saveAll(save: () => Promise<boolean>): Promise<boolean> {
 	hideNotice();
 	finishTyping();
-	const isSaved = await saveChanges();
+	const isSaved = await save();
 	if (!isSaved) {
 		showNotice("error", t("open.notSaved", { name: state.project.name }), t("open.checkFolder"), {
 			holds: () => state.saveStatus !== "saved",
 		});
 	}
-	return isSaved && !isRefusedForNow();
+	return isSaved;
 }
 
 /** A field hands over what was typed into it when it loses the focus. */

@@ -1,6 +1,6 @@
 import { errorMessage } from "../../core/errorMessage.ts";
 import { gigLoom } from "../bridge.ts";
-import { showNotice } from "../notices.ts";
+import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { flushSaveNow } from "./projectFile.ts";
@@ -23,6 +23,7 @@ export async function makeProjectFolder(): Promise<string | null> {
 
 /** The project goes on in its new folder; the old one keeps what was saved before. */
 export async function saveProjectAs(): Promise<void> {
+	hideNotice();
 	try {
 		if (await makeProjectFolder()) await flushSaveNow();
 	} catch (error) {

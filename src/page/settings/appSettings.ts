@@ -28,7 +28,7 @@ export async function loadAppSettings(): Promise<void> {
 	showSettings(null);
 }
 
-/** Every control of an application setting changes it here. It shows at once, and goes back when it cannot be stored. */
+/** For every control of an application's setting. It shows at once, and goes back when it cannot be stored. */
 export function changeAppSettings(patch: Patch): void {
 	if (!waiting) {
 		waiting = {};

@@ -105,7 +105,7 @@ export function createBrowserHost(): Desktop {
 		if (window === leftOpen) process.exit();
 	}
 
-	/** A page in a browser of the user's has that one's own menus beside it, and nothing that could replace them. */
+	/** A page in the user's own browser has that one's menus beside it, for whatever this one then lacks. */
 	function possibleMenus(): Menu[] {
 		const isPossible = (entry: MenuEntry | null) =>
 			!entry?.role ||

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import type { AppUpdater, UpdateInfo } from "electron-updater";
 import type { UpdateClient, UpdateNews } from "../desktop.ts";
 
-/** The file is the client's own configuration. Whoever ships the program writes the address of the feed into it. */
+/** The file configures the client. Whoever ships the program writes the address of the feed into it. */
 export function hasAddress(feedFile: string): boolean {
 	const { url }: { url: string } = JSON.parse(readFileSync(feedFile, "utf8"));
 	return url !== "";
