@@ -135,7 +135,7 @@ describe("the open window", () => {
 		mkdirSync(stems ?? "", { recursive: true });
 		const { page } = application;
 		const path = page.getByRole("textbox", { name: "Path" });
-		const open = page.getByRole("button", { name: "Open Folder" }).last();
+		const open = page.locator(".chooser").getByRole("button", { name: "Open Folder" });
 		const choose = () => page.evaluate(() => window.gigLoom?.selectFolder());
 
 		const shown = choose();
@@ -159,7 +159,7 @@ describe("the open window", () => {
 		await path.fill(join(home, "Shows"));
 		await path.press("Enter");
 		await page.getByRole("button", { name: "Make Folder" }).click();
-		await page.getByRole("button", { name: "Open Folder" }).last().click();
+		await page.locator(".chooser").getByRole("button", { name: "Open Folder" }).click();
 		expect(await place).toMatchObject({ ok: true, path: join(home, "Shows") });
 		expect(existsSync(join(home, "Shows"))).toBe(true);
 	});
