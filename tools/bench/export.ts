@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { setEnvironmentData } from "node:worker_threads";
 import type { SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
 import { noiseBytes, wavFile } from "../../test/audioFiles.ts";
+import { type DiskTime, measureDiskTime, median } from "../diskTime.ts";
 import { exportShow, importFolder } from "../show/show.ts";
 
 const SONGS = 20;
@@ -25,12 +26,6 @@ const STEMS = [
 ];
 const RUNS = 5;
 
-interface Duration {
-	doneSeconds: number;
-	/** Until the disk itself has all of it: what a power cut leaves alone. */
-	safeSeconds: number;
-}
-
 const folder = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
 const stemsFolder = join(folder, "Stems");
 const target = join(folder, "Target");
@@ -38,20 +33,22 @@ const stepSeconds = new Map<string, number[]>();
 try {
 	writeStems();
 	const songs = importFolder(stemsFolder);
-	const copies: Duration[] = [];
-	const unflushed: Duration[] = [];
-	const first: Duration[] = [];
-	const second: Duration[] = [];
+	const copies: DiskTime[] = [];
+	const unflushed: DiskTime[] = [];
+	const first: DiskTime[] = [];
+	const second: DiskTime[] = [];
 	for (let run = 0; run < RUNS; run += 1) {
-		copies.push(measure(() => execFileSync("cp", ["-r", "--reflink=never", stemsFolder, target])));
+		copies.push(
+			await measureDiskTime(() => execFileSync("cp", ["-r", "--reflink=never", stemsFolder, target])),
+		);
 		rmSync(target, { recursive: true });
 		setEnvironmentData("leavesUnflushed", true);
-		unflushed.push(measure(() => exportSongs(songs)));
+		unflushed.push(await measureDiskTime(() => exportSongs(songs)));
 		setEnvironmentData("leavesUnflushed", false);
 		rmSync(target, { recursive: true });
 		stepSeconds.clear();
-		first.push(measure(() => exportSongs(songs)));
-		second.push(measure(() => exportSongs(songs)));
+		first.push(await measureDiskTime(() => exportSongs(songs)));
+		second.push(await measureDiskTime(() => exportSongs(songs)));
 		rmSync(target, { recursive: true });
 	}
 	console.log(`${SONGS} songs with ${STEMS.length} stems`);
@@ -68,23 +65,13 @@ try {
 }
 
 /** Gives the seconds until all is on the disk. */
-function report(title: string, runs: readonly Duration[], copySeconds?: number, goal?: number): number {
+function report(title: string, runs: readonly DiskTime[], copySeconds?: number, goal?: number): number {
 	const done = median(runs.map(({ doneSeconds }) => doneSeconds));
 	const safe = median(runs.map(({ safeSeconds }) => safeSeconds));
 	const times = copySeconds ? `, ${(safe / copySeconds).toFixed(1)} times the copy` : "";
 	const wanted = goal ? `  goal: ${goal}` : "";
 	console.log(`${title}: ${done.toFixed(1)} s, on the disk after ${safe.toFixed(1)} s${times}${wanted}`);
 	return safe;
-}
-
-function measure(work: () => void): Duration {
-	execFileSync("sync");
-	const start = performance.now();
-	const secondsSoFar = () => (performance.now() - start) / 1000;
-	work();
-	const doneSeconds = secondsSoFar();
-	execFileSync("sync");
-	return { doneSeconds, safeSeconds: secondsSoFar() };
 }
 
 function exportSongs(songs: readonly SetlistSong[]): void {
@@ -99,10 +86,6 @@ function exportSongs(songs: readonly SetlistSong[]): void {
 	};
 	const result = exportShow({ parentFolder: target, name: "Show", songs, useAudioEngine: false, onProgress });
 	if (result.buildStatus !== "generated_with_real_als") throw new Error(JSON.stringify(result.blockers));
-}
-
-function median(values: readonly number[]): number {
-	return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 }
 
 function writeStems(): void {
