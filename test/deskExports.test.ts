@@ -38,8 +38,8 @@ function record(name: string, { bars, tickedBars = bars, bpm, timeSignature, ...
 	const barSeconds = (((beats * 4) / value) * 60) / bpm;
 	const durationSeconds = barSeconds * ((bars.at(-1) ?? 0) + 3);
 	const sections = bars.map((bar, index) => ({
-		// Beside the bar, as sections are heard.
 		name: `Part ${index + 1}`,
+		// Beside the bar, as sections are heard.
 		startSeconds: bar && bar * barSeconds + 0.1,
 		endSeconds: (bars[index + 1] ?? bar + 3) * barSeconds,
 		confidence: 0.7,

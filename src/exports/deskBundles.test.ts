@@ -109,6 +109,8 @@ test("a second export takes the files of the first one with it, and no others", 
 		return folders.map((name) => readdirSync(join(target, name)));
 	};
 	await exportBoth([first, second]);
+	// Its audio stays from before.
+	await exportBoth([song("Intro", [{ path: broken }]), second]);
 	writeFileSync(join(target, "Lightshow/Songs/Mine.wav"), "");
 	const record = join(target, "Lightshow/info.json");
 	// Somebody has changed the record, so one of its files is not known any more, and another one is elsewhere.

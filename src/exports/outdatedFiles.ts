@@ -2,14 +2,24 @@ import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../core/isRecord.ts";
 
-/** What the last export's own record says of its songs; nothing where there is none, or it is damaged. */
-export function readLastSongs(recordPath: string): Record<string, unknown>[] {
+/**
+ * What the last export's own record says; nothing where there is none, or it is damaged. A slot names the audio of
+ * its song also when that song failed: then an older export may have left it.
+ */
+export function readLastExport(recordPath: string) {
+	let record: unknown = null;
 	try {
-		const record: unknown = JSON.parse(readFileSync(recordPath, "utf8"));
-		return isRecord(record) && Array.isArray(record.songs) ? record.songs.filter(isRecord) : [];
+		record = JSON.parse(readFileSync(recordPath, "utf8"));
 	} catch {
-		return [];
+		// The first export into this folder.
 	}
+	const { slotPlan, songs } = isRecord(record) ? record : {};
+	const slots = isRecord(slotPlan) ? slotPlan.songSlots : null;
+	return { slots: recordsOf(slots), songs: recordsOf(songs) };
+}
+
+function recordsOf(list: unknown): Record<string, unknown>[] {
+	return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
 /**

@@ -40,6 +40,8 @@ export interface PageState {
 	question: Question | null;
 	/** Null while it is closed. */
 	lightshowWizard: LightshowWizardState | null;
+	/** The user goes on with the show meanwhile. */
+	isExportingCuePoints: boolean;
 	saveStatus: "saving" | "saved" | "error" | null;
 	/** Null until the main process has answered. */
 	appSettings: AppSettings | null;
@@ -152,6 +154,7 @@ export const state: PageState = {
 	newProject: { open: true, name: "Untitled Project", location: null },
 	question: null,
 	lightshowWizard: null,
+	isExportingCuePoints: false,
 	saveStatus: null,
 	appSettings: null,
 	settingsStatus: null,

@@ -8,16 +8,16 @@ import {
 	resolveLightshowSlotPlan,
 	type SongSlot,
 } from "../../writers/timecode/slotPlanner.ts";
-import { readLastSongs, removeOutdatedFiles } from "../outdatedFiles.ts";
+import { readLastExport, removeOutdatedFiles } from "../outdatedFiles.ts";
 import type {
 	CuePointsManifest,
 	CuePointsOptions,
 	CuePointsSong,
 	CuePointsSongResult,
 } from "./cuePointsRecords.ts";
-import { buildCueRows, formatCueCsv, formatCueTab } from "./cueSheet.ts";
+import { buildCueRows, type CueSheetInput, formatCueCsv, formatCueTab } from "./cueSheet.ts";
 import { buildImportGuide } from "./importGuide.ts";
-import { stripeLtc } from "./ltcStriper.ts";
+import { stripeTimecode } from "./ltcStriper.ts";
 
 export const CUEPOINTS_BUNDLE_VERSION = 1;
 
@@ -83,10 +83,10 @@ async function exportSong(
 ): Promise<CuePointsSongResult> {
 	const { frameRate, cueType, fade, format } = options;
 	const { slotIndex, songName, tcStart } = slot;
-	const { sections, durationSeconds, hasOwnTimecode, programWavPath } = song;
-	const fps = framesPerSecondForRate(frameRate) ?? frameRate;
-	const sheet = { slot, slotSeconds, framesPerSecond: fps, songSeconds: durationSeconds, cueType, fade };
-	const { rows, warnings } = buildCueRows({ ...sheet, sections });
+	const { sections, durationSeconds: songSeconds, hasOwnTimecode } = song;
+	const framesPerSecond = framesPerSecondForRate(frameRate) ?? frameRate;
+	const timing = { slot, slotSeconds, framesPerSecond, songSeconds };
+	const { rows, warnings } = buildCueRows({ ...timing, sections, cueType, fade });
 	if (hasOwnTimecode) warnings.push("brings its own timecode, which the set plays in place of this one");
 	const result: CuePointsSongResult = {
 		slotIndex,
@@ -106,29 +106,36 @@ async function exportSong(
 		writeFileSafely(join(outputDir, cueFile), format === "tab" ? formatCueTab(rows) : formatCueCsv(rows));
 		result.cueFile = cueFile;
 		const songWav = join(SONGS, slot.filename);
-		const target = join(outputDir, songWav);
-		if (!programWavPath) {
-			warnings.push("no programWavPath — no track audio delivered");
-		} else if (!options.stripeLtc) {
-			renameSafely(programWavPath, target);
-			result.songWav = songWav;
-		} else if (durationSeconds > 0) {
-			const seconds = Math.min(durationSeconds, slotSeconds);
-			const timecode = { start: tcStart, fps, durationSeconds: seconds, channel: options.ltcChannel };
-			try {
-				result.stripeMeta = await stripeLtc(programWavPath, target, timecode);
-				result.songWav = songWav;
-			} catch (error) {
-				warnings.push(`striping failed: ${errorMessage(error)}`);
-			}
-		} else {
-			warnings.push("striping skipped: durationSeconds missing/invalid");
-		}
+		const audio = await deliverAudio(song, join(outputDir, songWav), timing, options);
+		if (audio.missing) warnings.push(audio.missing);
+		else Object.assign(result, { songWav, ...audio });
 		result.ok = true;
 	} catch (error) {
 		result.error = errorMessage(error);
 	}
 	return result;
+}
+
+/** Gives why there is none, where the cues serve without it. */
+async function deliverAudio(
+	{ programWavPath, durationSeconds }: CuePointsSong,
+	target: string,
+	{ slot, slotSeconds, framesPerSecond }: Pick<CueSheetInput, "slot" | "slotSeconds" | "framesPerSecond">,
+	{ stripeLtc, ltcChannel: channel }: CuePointsOptions,
+): Promise<{ missing?: string; stripeMeta?: object }> {
+	if (!programWavPath) return { missing: "no programWavPath — no track audio delivered" };
+	if (!stripeLtc) {
+		renameSafely(programWavPath, target);
+		return {};
+	}
+	if (durationSeconds <= 0) return { missing: "striping skipped: durationSeconds missing/invalid" };
+	const seconds = Math.min(durationSeconds, slotSeconds);
+	const timecode = { start: slot.tcStart, fps: framesPerSecond, durationSeconds: seconds, channel };
+	try {
+		return { stripeMeta: await stripeTimecode(programWavPath, target, timecode) };
+	} catch (error) {
+		return { missing: `striping failed: ${errorMessage(error)}` };
+	}
 }
 
 function cueSheetName(
@@ -144,17 +151,16 @@ function removeLastFiles(
 	slots: readonly SongSlot[],
 	{ format }: CuePointsOptions,
 ): void {
-	const lastSongs = readLastSongs(manifestPath);
-	// The record names its files with their folders, in the way of the system that wrote it.
-	const nameOf = (file: unknown) => String(file).replace(/^CuePoints[\\/](Cues|Songs)[\\/]/, "");
+	const last = readLastExport(manifestPath);
 	removeOutdatedFiles(
 		join(outputDir, CUES),
-		lastSongs.map(({ cueFile }) => nameOf(cueFile)),
+		// With its folders, in the way of the system that wrote it.
+		last.songs.map(({ cueFile }) => String(cueFile).replace(/^CuePoints[\\/]Cues[\\/]/, "")),
 		slots.map((slot) => cueSheetName(slot, format)),
 	);
 	removeOutdatedFiles(
 		join(outputDir, SONGS),
-		lastSongs.map(({ songWav }) => nameOf(songWav)),
+		last.slots.map(({ filename }) => filename),
 		slots.map(({ filename }) => filename),
 	);
 }

@@ -12,7 +12,7 @@ const STRIPER: AudioScript = {
 };
 
 /** Copies a song's audio with its timecode on one of the two channels. Rejects with the reason. */
-export async function stripeLtc(
+export async function stripeTimecode(
 	programWavPath: string,
 	outputPath: string,
 	timecode: { start: SlotTimecode; fps: number; durationSeconds: number; channel: "left" | "right" },

@@ -4,9 +4,13 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import type { DeskProject, DeskSong } from "../../planning/setlist/deskProject.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
-import { resolveLightshowSlotPlan, type SongSlot } from "../../writers/timecode/slotPlanner.ts";
+import {
+	resolveLightshowSlotPlan,
+	type SlotPlan,
+	type SongSlot,
+} from "../../writers/timecode/slotPlanner.ts";
 import { cachingMixStem } from "../mixCache.ts";
-import { readLastSongs, removeOutdatedFiles } from "../outdatedFiles.ts";
+import { readLastExport, removeOutdatedFiles } from "../outdatedFiles.ts";
 import { buildInfoCsv, buildInfoJson, buildInfoTxt } from "./lightshowInfo.ts";
 import type {
 	LightshowManifest,
@@ -31,57 +35,46 @@ export async function exportLightshowBundleCached(
 	options: LightshowOptions,
 	onSong: TellSong,
 ): Promise<LightshowManifest> {
-	const { startTcHms, frameRate, slotMinutesOverride, ...audio } = options;
-	const slotPlan = resolveLightshowSlotPlan(songs.length, {
-		startTcHms,
-		frameRate,
-		slotMinutesOverride,
-		songs,
-	});
+	const { startTcHms, frameRate, slotMinutesOverride } = options;
+	const timecode = { startTcHms, frameRate, slotMinutesOverride };
+	const slotPlan = resolveLightshowSlotPlan(songs.length, { ...timecode, songs });
 	const { warnings, error } = slotPlan;
-	const bundle = { outputDir, songsDir: null, infoFiles: null, slotPlan, songResults: [], warnings };
-	if (error) return { ok: false, ...bundle, error };
-
-	const folder = join(outputDir, LIGHTSHOW_DIR_NAME);
-	const songsDir = join(folder, SONGS_DIR_NAME);
+	const manifest: LightshowManifest = {
+		ok: false,
+		outputDir,
+		songsDir: null,
+		infoFiles: null,
+		slotPlan,
+		songResults: [],
+		warnings,
+		error,
+	};
+	if (error) return manifest;
+	const songsDir = join(outputDir, LIGHTSHOW_DIR_NAME, SONGS_DIR_NAME);
+	manifest.songsDir = songsDir;
 	try {
 		mkdirSync(songsDir, { recursive: true });
 	} catch (error) {
-		const reason = `Failed to create output directories: ${errorMessage(error)}`;
-		return { ok: false, ...bundle, songsDir, error: reason };
+		return { ...manifest, error: `Failed to create output directories: ${errorMessage(error)}` };
 	}
-	const songResults: LightshowSongResult[] = [];
+	const { songResults } = manifest;
 	for (const slot of slotPlan.songSlots) {
 		onSong(slot.slotIndex + 1);
 		const song = songs[slot.slotIndex];
 		if (song) songResults.push(await exportSong(song, slot, songsDir, options));
 	}
-	const all = [...warnings, ...songResults.flatMap((song) => song.warnings)];
-	const result = { ...bundle, songsDir, songResults, warnings: all };
-	const infoFiles = {
-		txt: join(folder, "info.txt"),
-		json: join(folder, "info.json"),
-		csv: join(folder, "info.csv"),
-	};
-	removeOutdatedFiles(
-		songsDir,
-		readLastSongs(infoFiles.json).map(({ filename }) => filename),
-		slotPlan.songSlots.map(({ filename }) => filename),
-	);
+	manifest.warnings = [...warnings, ...songResults.flatMap((song) => song.warnings)];
 	try {
-		const meta = { nowIso: nowIso(), ...audio, warnings: all };
-		writeFileSafely(infoFiles.txt, buildInfoTxt(slotPlan, songResults, meta));
-		writeFileSafely(infoFiles.json, buildInfoJson(slotPlan, songResults, meta));
-		writeFileSafely(infoFiles.csv, buildInfoCsv(songResults));
+		manifest.infoFiles = replaceInfoFiles(manifest, slotPlan, options);
 	} catch (error) {
-		return { ok: false, ...result, error: `Failed to write info files: ${errorMessage(error)}` };
+		return { ...manifest, error: `Failed to write info files: ${errorMessage(error)}` };
 	}
 	const count = (status: LightshowSongResult["status"]) =>
 		songResults.filter((song) => song.status === status).length;
 	const summary = { exported: count("exported"), skipped: count("skipped"), failed: count("failed") };
 	const failure = `${summary.failed} Song(s) konnten nicht exportiert werden — siehe Liste/Info-Datei.`;
 	const ok = summary.failed === 0;
-	return { ok, ...result, infoFiles, summary, error: ok ? null : failure };
+	return { ...manifest, ok, summary, error: ok ? null : failure };
 }
 
 async function exportSong(
@@ -91,34 +84,48 @@ async function exportSong(
 	options: LightshowOptions,
 ): Promise<LightshowSongResult> {
 	const { songName, filename } = slot;
-	const result = {
-		...slot,
-		relativePath: join(SONGS_DIR_NAME, filename),
-		warnings: hasOwnTimecode
-			? [`„${songName}" bringt eigenen Timecode mit: Im Set läuft dieser, nicht der des Slots.`]
-			: [],
-		ok: false,
-		mixMeta: null,
-		error: null,
-		hasOwnTimecode,
-	};
+	const warnings: string[] = [];
+	if (hasOwnTimecode) {
+		warnings.push(`„${songName}" bringt eigenen Timecode mit: Im Set läuft dieser, nicht der des Slots.`);
+	}
+	const relativePath = join(SONGS_DIR_NAME, filename);
+	const result = { ...slot, relativePath, warnings, ok: false, mixMeta: null, error: null, hasOwnTimecode };
 	const paths = stems.filter(({ category }) => category === "song").map(({ path }) => path);
 	if (paths.length === 0) {
 		const skipReason = whySkipped(stems);
-		const warning = `Übersprungen: „${songName}" ${SKIPPED[skipReason]}`;
-		return { ...result, status: "skipped", skipReason, warnings: [...result.warnings, warning] };
+		warnings.push(`Übersprungen: „${songName}" ${SKIPPED[skipReason]}`);
+		return { ...result, status: "skipped", skipReason };
 	}
 	try {
 		const mixMeta = await cachingMixStem(paths, join(songsDir, filename), options);
 		const { limiter_engaged, limiter_gain_linear = 1 } = mixMeta;
 		if (limiter_engaged) {
-			const gain = limiter_gain_linear.toFixed(3);
-			result.warnings.push(`Limiter engaged on "${songName}" (gain ${gain}).`);
+			warnings.push(`Limiter engaged on "${songName}" (gain ${limiter_gain_linear.toFixed(3)}).`);
 		}
 		return { ...result, ok: true, status: "exported", mixMeta };
 	} catch (error) {
 		return { ...result, status: "failed", error: errorMessage(error) };
 	}
+}
+
+/** The old ones still know which songs went with them. */
+function replaceInfoFiles(
+	{ outputDir, songResults, warnings }: LightshowManifest,
+	slotPlan: SlotPlan,
+	options: LightshowOptions,
+): LightshowManifest["infoFiles"] {
+	const folder = join(outputDir, LIGHTSHOW_DIR_NAME);
+	const [txt, json, csv] = [join(folder, "info.txt"), join(folder, "info.json"), join(folder, "info.csv")];
+	removeOutdatedFiles(
+		join(folder, SONGS_DIR_NAME),
+		readLastExport(json).slots.map(({ filename }) => filename),
+		slotPlan.songSlots.map(({ filename }) => filename),
+	);
+	const about = { ...options, nowIso: nowIso(), warnings };
+	writeFileSafely(txt, buildInfoTxt(slotPlan, songResults, about));
+	writeFileSafely(json, buildInfoJson(slotPlan, songResults, about));
+	writeFileSafely(csv, buildInfoCsv(songResults));
+	return { txt, json, csv };
 }
 
 const SKIPPED: Record<SkipReason, string> = {

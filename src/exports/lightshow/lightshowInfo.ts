@@ -80,9 +80,12 @@ function describeMix({ output_duration_seconds, stems = [], peak_after_limit_dbf
 export function buildInfoJson(
 	slotPlan: SlotPlan,
 	songs: readonly LightshowSongResult[],
-	{ nowIso: createdAt, gigloomVersion, warnings, ...audio }: InfoMeta,
+	about: InfoMeta,
 ): string {
 	const bundleVersion = LIGHTSHOW_BUNDLE_VERSION;
+	const { nowIso: createdAt, gigloomVersion, warnings } = about;
+	const { targetSampleRate, targetBitDepth, targetPeakDbfs } = about;
+	const audio = { targetSampleRate, targetBitDepth, targetPeakDbfs };
 	const info = { bundleVersion, createdAt, gigloomVersion, slotPlan, audio, songs, warnings };
 	return `${JSON.stringify(info, null, 2)}\n`;
 }

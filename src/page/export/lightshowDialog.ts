@@ -8,6 +8,7 @@ import {
 	SUPPORTED_FRAME_RATES,
 } from "../../writers/timecode/slotPlanner.ts";
 import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts";
+import { placeField } from "../helpers/placeField.ts";
 import { type PageState, state } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { explainSong } from "./deskSongs.ts";
@@ -45,7 +46,7 @@ export function lightshowDialog({ lightshowWizard: wizard }: PageState): Templat
 function openStep(wizard: LightshowWizardState): TemplateResult {
 	const { step, error } = wizard;
 	const [back, next] = [stepBeside(wizard, -1), stepBeside(wizard, 1)];
-	const goOn = () => (next ? changeWizard({ step: next }) : exportLightshow());
+	const goTo = (step: Step) => changeWizard({ step, error: null });
 	return html`
 		<h1 class="title">${t("light.title")} <small>${STEPS.indexOf(step) + 1} / ${STEPS.length}</small></h1>
 		<p class="soft">${t(`light.${step}.hint`)}</p>
@@ -54,12 +55,12 @@ function openStep(wizard: LightshowWizardState): TemplateResult {
 		<footer class="group">
 			<button class="button" @click=${closeLightshowWizard}>${t("question.cancel")}</button>
 			<span class="what"></span>
-			${back && html`<button class="button" @click=${() => changeWizard({ step: back })}>${t("light.back")}</button>`}
+			${back && html`<button class="button" @click=${() => goTo(back)}>${t("light.back")}</button>`}
 			<button
 				class="button primary"
 				?disabled=${!canProceedFromStep(wizard)}
 				${ref(focusWhenShown)}
-				@click=${goOn}
+				@click=${() => (next ? goTo(next) : exportLightshow())}
 			>
 				${next ? t("light.next") : t("light.export")}
 			</button>
@@ -71,19 +72,7 @@ const STEP_CONTENTS: Record<Step, (wizard: LightshowWizardState) => TemplateResu
 	slot: slotChoice,
 	tc: timecodeChoice,
 	preview,
-	output: ({ outputDir }) => html`
-		<div class="group">
-			<b class="all">${t("np.location")}</b>
-			<span class="field what">
-				${
-					outputDir
-						? html`<span class="cut" style="color: var(--text)" title=${outputDir}>${outputDir}</span>`
-						: t("np.notChosen")
-				}
-			</span>
-			<button class="button" @click=${chooseLightshowFolder}>${t("np.browse")}</button>
-		</div>
-	`,
+	output: ({ outputDir }) => placeField(outputDir, chooseLightshowFolder),
 };
 
 function slotChoice({ slotMinutesOverride }: LightshowWizardState): TemplateResult {

@@ -5,13 +5,13 @@ import { gigLoom } from "../bridge.ts";
 import { showFile } from "../project/shownPlaces.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
-import { hasNoSongs } from "./deskSongs.ts";
+import { failureOf, isDeskExportRefused } from "./deskSongs.ts";
 import { markLightshowExportDone } from "./lightshowExport.ts";
 import { buildExportPayload, createInitialState, type LightshowWizardState } from "./lightshowWizardState.ts";
 
 export function openLightshowExportWizard(): void {
 	const { songs, project, appSettings } = state;
-	if (hasNoSongs(t("light.title"))) return;
+	if (isDeskExportRefused(t("light.title"))) return;
 	const { sampleRate, bitDepth } = project.settings;
 	const lightshowWizard = createInitialState(buildDeskProject(songs), {
 		frameRate: appSettings?.ltcFps ?? CANONICAL_FRAME_RATE,
@@ -42,20 +42,13 @@ export async function exportLightshow(): Promise<void> {
 	if (!wizard || wizard.songInFlight !== null) return;
 	changeWizard({ songInFlight: 1, manifest: null, error: null });
 	const stopListening = gigLoom.onDeskExportProgress?.(({ song }) => changeWizard({ songInFlight: song }));
-	try {
-		const answer = await gigLoom.lightshow?.exportBundle(buildExportPayload(wizard));
-		if (answer?.ok) markLightshowExportDone();
-		if (answer && "songResults" in answer && answer.songResults.length > 0)
-			changeWizard({ manifest: answer });
-		else
-			changeWizard({
-				error: errorText((answer && "message" in answer ? answer.message : answer?.error) ?? ""),
-			});
-	} catch (error) {
-		changeWizard({ error: errorText(errorMessage(error)) });
-	}
+	const answer = await gigLoom.lightshow
+		?.exportBundle(buildExportPayload(wizard))
+		.catch((error) => ({ ok: false, error: errorMessage(error) }) as const);
 	stopListening?.();
-	changeWizard({ songInFlight: null });
+	if (answer?.ok) markLightshowExportDone();
+	const manifest = answer && "songResults" in answer && answer.songResults.length > 0 ? answer : null;
+	changeWizard({ songInFlight: null, manifest, error: manifest || !answer ? null : failureOf(answer) });
 }
 
 export function showLightshowFolder(): void {

@@ -4,6 +4,7 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import { createProjectSettings } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
+import { placeField } from "../helpers/placeField.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { type PageState, type StartDialogState, state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
@@ -31,11 +32,7 @@ export function startDialog(state: PageState): TemplateResult {
 					>
 				</span>
 			</label>
-			<div class="group">
-				<b class="all">${t("np.location")}</b>
-				<span class="field what">${location ? chosenLocation(location) : t("np.notChosen")}</span>
-				<button type="button" class="button" @click=${browseProjectLocation}>${t("np.browse")}</button>
-			</div>
+			${placeField(location, browseProjectLocation)}
 			<footer class="group">
 				<button type="button" class="button" @click=${openProjectViaDialog}>
 					${icon("folder")}${t("btn.openProject")}
@@ -54,10 +51,6 @@ export function startDialog(state: PageState): TemplateResult {
 			</button>
 		</form>
 	`;
-}
-
-function chosenLocation(path: string): TemplateResult {
-	return html`<span class="cut" style="color: var(--text)" title=${path}>${path}</span>`;
 }
 
 export async function openNewProjectModal(): Promise<void> {

@@ -60,6 +60,7 @@ export const MORE_TEXTS = {
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"cue.export.running": "Mixing {n} song(s)…",
 		"cue.export.silent": "Without audio: {songs}.",
+		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
 		"light.title": "Lightshow Export",
 		"light.slot.hint":
 			"Every song gets a stretch of timecode of its own. Its cues stay in place when another song changes.",
@@ -157,6 +158,7 @@ export const MORE_TEXTS = {
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"cue.export.running": "{n} Song(s) werden gemischt…",
 		"cue.export.silent": "Ohne Audio: {songs}.",
+		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
 		"light.title": "Lightshow-Export",
 		"light.slot.hint":
 			"Jeder Song bekommt seinen eigenen Abschnitt Timecode. Seine Cues bleiben am Platz, wenn sich ein anderer Song ändert.",
