@@ -24,6 +24,15 @@ test("a song's locator carries its options in AbleSet's order", () => {
 });
 
 test.each([
+	["STOP", "“STOP”"],
+	["Stop in the Name of Love", "“Stop in the Name of Love”"],
+	["SONG END", "“SONG END”"],
+	["Stopped Clocks", "Stopped Clocks"],
+])("the song %s never reads as a command", (title, expected) => {
+	expect(formatSongLocator({ title })).toBe(expected);
+});
+
+test.each([
 	[
 		{
 			name: "PRE CHORUS",

@@ -63,13 +63,18 @@ export interface AbleSetStop {
 export function formatSongLocator(song: { title?: string | null; aset?: AbleSetSongOptions | null }): string {
 	const options = song.aset ?? {};
 	return joinTokens([
-		song.title?.trim() || "Song",
+		asTitle(song.title?.trim() || "Song"),
 		inBrackets(mapColorToAbleSet(options.color)),
 		inBrackets(formatDurationMSS(options.durationOverride)),
 		options.nosong && "[nosong]",
 		inBraces(options.description),
 		formatTags(options.tags),
 	]);
+}
+
+/** A song called "STOP" would stop the show at its first beat. */
+function asTitle(title: string): string {
+	return /^(?:auto)?stop\b|^song end\b/i.test(title) ? `“${title}”` : title;
 }
 
 export function formatSectionLocator(section: AbleSetSection): string {
