@@ -5,6 +5,7 @@ import { beatAfter, secondsBetween } from "./tempoMap.ts";
 // to song on one beat, which everybody who writes, cuts or lists them finds here.
 
 type PlacedSong = Pick<TimelineSong, "bpm" | "startBeat" | "contentStartBeat">;
+type PlayingSong = Pick<TimelineSong, "bpm" | "endBeat" | "stopBeat" | "suppressStopMarker">;
 
 export interface BeatRange {
 	startBeat: number;
@@ -55,10 +56,12 @@ export function shareTimecode(
  * the old click at once, since it no longer fits the audio that still plays.
  */
 export function clickEndBeat(
-	{ bpm, endBeat }: Pick<TimelineSong, "bpm" | "endBeat">,
+	{ bpm, endBeat, stopBeat, suppressStopMarker }: PlayingSong,
 	next: (PlacedSong & { hasClick: boolean }) | null,
 ): number {
 	if (!next) return endBeat;
-	if (next.bpm !== bpm) return Math.min(endBeat, next.startBeat);
-	return next.hasClick ? Math.min(endBeat, next.contentStartBeat) : endBeat;
+	// The next song joins on a bar line, mostly a little after the audio: until there, the band keeps counting.
+	const lastBeat = suppressStopMarker && next.hasClick ? stopBeat : endBeat;
+	if (next.bpm !== bpm) return Math.min(lastBeat, next.startBeat);
+	return next.hasClick ? Math.min(lastBeat, next.contentStartBeat) : lastBeat;
 }

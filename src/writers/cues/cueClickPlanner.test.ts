@@ -171,6 +171,11 @@ test.each([
 	expect(show.clicks.slice(next - 2, next + 1).join()).toBe(clicks);
 });
 
+test.each([120, 90])("the click leads without a hole into a song of %i BPM that joins", (bpm) => {
+	const { clicks } = plan([{ durationSeconds: 18.3 }, { gapBarsBefore: 0, countInBars: 0, bpm }]);
+	expect(clicks.slice(36, 41).join()).toBe("36 up,37 down,38 down,39 down,40 up");
+});
+
 test("the click plays on to the end of its song, when the next one has none", () => {
 	const click = { enabled: false, noteValue: "1/4", sound: "", countIn: "1" };
 	const clicksBefore = (next: Song, own: string[]) =>

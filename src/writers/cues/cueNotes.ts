@@ -30,7 +30,16 @@ interface CueSection {
 /** Where the timeline has a song. */
 export type SongPlace = Pick<
 	TimelineSong,
-	"songId" | "title" | "startBeat" | "contentStartBeat" | "endBeat" | "bpm" | "meter" | "barBeats"
+	| "songId"
+	| "title"
+	| "startBeat"
+	| "contentStartBeat"
+	| "endBeat"
+	| "stopBeat"
+	| "suppressStopMarker"
+	| "bpm"
+	| "meter"
+	| "barBeats"
 >;
 
 /** A song as the click and the voices need it. */
