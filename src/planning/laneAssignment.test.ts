@@ -89,6 +89,21 @@ test("an overlapping song takes free lanes first, then the lowest ones of the so
 	]);
 });
 
+test("between overlapping songs, a silent full mix neither takes a lane from a stem nor is missed on its own", () => {
+	const overlapping = placeSongs([{}, { gapBarsBefore: -4 }]);
+	const silent = { muted: true, coveredByStems: true };
+	const keys = ["a", "b", "c", "d"].map((name) => stem(name, "instrumental"));
+	const next = [
+		stem("A", "instrumental", { songId: "song2" }),
+		stem("Mix 2", "master", { songId: "song2", ...silent }),
+	];
+	const { lanes, warnings } = assign([...keys, stem("e", "instrumental"), ...next], overlapping);
+	expect(lanes.at(-1)).toBe("A → Inst 5");
+	expect(warnings.map(({ code }) => code)).toEqual(["stem_cut_by_next_song", "full_mix_silent"]);
+	const mixFirst = assign([...keys, stem("Mix 1", "master", silent), ...next], overlapping);
+	expect(mixFirst.warnings.map(({ code }) => code)).toEqual(["full_mix_silent", "full_mix_silent"]);
+});
+
 test.each([
 	["unwarped audio plays on at its own pace", "bass", false, 384 + 8],
 	["warped audio follows", "bass", true, 400],

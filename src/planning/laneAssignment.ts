@@ -121,7 +121,7 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 		const groups = groupBy(stemsOfSongs.get(song.songId) ?? [], ({ role }) => ROLE_LANES.get(role));
 		for (const [group, groupStems] of groups) {
 			const isFree = (lane: string) => lastBeatOf(lastClips.get(lane)) <= song.contentStartBeat;
-			const lanes = chooseLanes(group?.lanes ?? [], groupStems.length, isFree);
+			const lanes = chooseLanes(group?.lanes ?? [], groupStems, isFree);
 			const ranked = groupStems.toSorted((a, b) => laneRank(a) - laneRank(b));
 			for (const [index, stem] of ranked.entries()) {
 				const lane = lanes[index];
@@ -178,10 +178,19 @@ function findHandovers(
 	);
 }
 
-/** As many lanes as there are stems, in the order of their group: free ones rather than held ones. */
-function chooseLanes(lanes: readonly string[], stemCount: number, isFree: (lane: string) => boolean) {
-	const held = lanes.filter((lane) => !isFree(lane));
-	const chosen = [...lanes.filter(isFree), ...held.reverse()].slice(0, stemCount);
+/**
+ * As many lanes as there are stems, in the order of their group: free ones rather than held ones. A full mix
+ * that stays silent takes no lane from a song that still plays.
+ */
+function chooseLanes(
+	lanes: readonly string[],
+	stems: readonly StemToPlace[],
+	isFree: (lane: string) => boolean,
+): string[] {
+	const free = lanes.filter(isFree);
+	const held = lanes.filter((lane) => !isFree(lane)).reverse();
+	const sounding = stems.filter(({ coveredByStems }) => !coveredByStems).length;
+	const chosen = [...free.slice(0, stems.length), ...held.slice(0, Math.max(0, sounding - free.length))];
 	return lanes.filter((lane) => chosen.includes(lane));
 }
 
@@ -245,7 +254,7 @@ function warnOfMissingStem({ stem, song, group }: LeftOutStem): Message {
 }
 
 function warnOfCut({ stem, song, group, nextSong }: Clip): Message[] {
-	if (!nextSong) return [];
+	if (!nextSong || stem.coveredByStems) return [];
 	const about = { song: song.title, file: stem.fileName };
 	return [tell("stem_cut_by_next_song", { ...about, nextSong: nextSong.title, group: group.name })];
 }
