@@ -2,8 +2,8 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
+import { CUE_RACKS } from "../src/writers/cues/cuePads.ts";
 import { drumRackFiles } from "../tools/cues/drumRacks.ts";
-import { cueRacks } from "../tools/cues/pads.ts";
 
 const assets = join(applicationRoot, "assets");
 const soundsFolder = join(assets, "sounds/gigloom-cues");
@@ -16,7 +16,7 @@ test("the shipped drum racks are what their program makes of the shipped sounds"
 });
 
 test("every pad has its sound, which begins at once", () => {
-	const pads = Object.values(cueRacks).flatMap((rack) => rack.pads);
+	const pads = Object.values(CUE_RACKS).flatMap((rack) => rack.pads);
 	expect(readdirSync(soundsFolder).sort()).toEqual(pads.map(({ sound }) => `${sound}.wav`).sort());
 	const late = pads.filter(({ sound }) => {
 		const file = readFileSync(join(soundsFolder, `${sound}.wav`));

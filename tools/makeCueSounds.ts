@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
-import { cueRacks, guidePrefix } from "./cues/pads.ts";
+import { CUE_RACKS, GUIDE_PREFIX } from "../src/writers/cues/cuePads.ts";
 
 const sampleRate = 48_000;
 const rawAudio = ["-f", "f32le", "-ar", String(sampleRate), "-ac", "1"];
@@ -25,9 +25,9 @@ const respelled = new Map([
 ]);
 
 mkdirSync(soundsFolder, { recursive: true });
-for (const { sound } of Object.values(cueRacks).flatMap((rack) => rack.pads)) {
+for (const { sound } of Object.values(CUE_RACKS).flatMap((rack) => rack.pads)) {
 	const click = clicks.get(sound);
-	writeSound(sound, click ? makeClick(click.pitchHz, click.peak) : speak(sound.replace(guidePrefix, "")));
+	writeSound(sound, click ? makeClick(click.pitchHz, click.peak) : speak(sound.replace(GUIDE_PREFIX, "")));
 }
 
 /** A struck block of wood: full level within a quarter of a millisecond, gone after eighty. */

@@ -1,8 +1,8 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { applicationRoot } from "../../src/services/applicationRoot.ts";
+import { CUE_RACKS, type CuePad, GUIDE_PREFIX } from "../../src/writers/cues/cuePads.ts";
 import { complete, fill } from "../template/fragments.ts";
-import { type CuePad, cueRacks, guidePrefix } from "./pads.ts";
 
 const sampleRate = 48_000;
 const wavHeaderBytes = 44;
@@ -11,7 +11,10 @@ const bytesPerFrame = 2;
 /** The drum rack devices, by their place below assets/. */
 export function drumRackFiles(): Record<string, string> {
 	return Object.fromEntries(
-		Object.entries(cueRacks).map(([name, { title, pads }]) => [`devices/${name}.xml`, drumRack(title, pads)]),
+		Object.entries(CUE_RACKS).map(([name, { title, pads }]) => [
+			`devices/${name}.xml`,
+			drumRack(title, pads),
+		]),
 	);
 }
 
@@ -33,7 +36,7 @@ function drumPad({ sound, note }: CuePad, index: number): string {
 	return fill("drumPad", {
 		index,
 		selected: index === 0,
-		name: sound.replace(guidePrefix, ""),
+		name: sound.replace(GUIDE_PREFIX, ""),
 		receivingNote: 128 - note,
 		sound,
 		file: `Samples/Imported/GigLoomCues/${file}`,

@@ -15,6 +15,7 @@ import {
 	type SongPlace,
 	type Words,
 } from "./cueNotes.ts";
+import { cueIdOf } from "./cuePads.ts";
 
 /** The tracks that carry the drum racks: the metronome, the spoken counts and the spoken cues. */
 export const CLICK_TRACK = "CLICK";
@@ -183,13 +184,4 @@ function readPads(rack: string): Map<string, number> {
 		if (receivingNote !== undefined && sound) pads.set(sound, 128 - receivingNote);
 	}
 	return pads;
-}
-
-/** "English Female - Key Change Up" is the cue "key_change_up". */
-function cueIdOf(sound: string): string {
-	return sound
-		.replace(/^English Female - /, "")
-		.trim()
-		.toLowerCase()
-		.replace(/\s+/g, "_");
 }
