@@ -21,6 +21,10 @@ test("a song's locator carries its options in AbleSet's order", () => {
 		"Opener [blue] [3:20] [nosong] {Capo 2} #fast #live-set",
 	);
 	expect(formatSongLocator({ title: " ", aset: { description: " ", tags: "!" } })).toBe("Song");
+	const flags = { pause: true, loopCount: 4 };
+	expect(formatSongLocator({ title: "Opener", aset: { color: "orange" }, flags })).toBe(
+		"Opener [orange] +PAUSE +LOOP:4",
+	);
 });
 
 test.each([
@@ -52,7 +56,8 @@ test.each([
 
 test.each([
 	[undefined, "SONG END"],
-	[{ title: "Opener", jumpBehavior: "nojump" }, "SONG END +NOJUMP"],
+	[{ title: "Opener", jumpBehavior: "nojump" }, "STOP +STAY"],
+	[{ title: "Opener", jumpBehavior: "constructor" }, "SONG END"],
 	[{ kind: "stop", title: " Opener ", jumpBehavior: "jump" }, "STOP - Opener +JUMP"],
 	[{ kind: "stop" }, "STOP"],
 ] as const)("names a stop %o", (stop, expected) => {

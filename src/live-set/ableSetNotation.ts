@@ -40,16 +40,22 @@ export interface AbleSetSongOptions {
 	tags?: readonly string[] | string | null;
 }
 
-export interface AbleSetSection {
+/** What AbleSet does when it reaches a locator. */
+export interface AbleSetFlags {
+	/** Playback waits before the section. */
+	pause?: boolean;
+	/** How often the section plays in all. */
+	loopCount?: number | null;
+	/** Loops until it is skipped, always to the end of a pass. */
+	loopFull?: boolean;
+}
+
+export interface AbleSetSection extends AbleSetFlags {
 	name?: string | null;
 	/** AbleSet shows a button for it and jumps there at once. */
 	quickJump?: boolean;
 	color?: AbleSetColor;
 	description?: string | null;
-	pause?: boolean;
-	loopCount?: number | null;
-	/** Loops until it is skipped, always to the end of a pass. */
-	loopFull?: boolean;
 	transitionTo?: string | null;
 }
 
@@ -60,7 +66,12 @@ export interface AbleSetStop {
 	jumpBehavior?: string | null;
 }
 
-export function formatSongLocator(song: { title?: string | null; aset?: AbleSetSongOptions | null }): string {
+/** The flags are those of a section that begins on the song's own beat. */
+export function formatSongLocator(song: {
+	title?: string | null;
+	aset?: AbleSetSongOptions | null;
+	flags?: AbleSetFlags | null;
+}): string {
 	const options = song.aset ?? {};
 	return joinTokens([
 		asTitle(song.title?.trim() || "Song"),
@@ -69,6 +80,7 @@ export function formatSongLocator(song: { title?: string | null; aset?: AbleSetS
 		options.nosong && "[nosong]",
 		inBraces(options.description),
 		formatTags(options.tags),
+		...flagTokens(song.flags ?? {}),
 	]);
 }
 
@@ -78,25 +90,37 @@ function asTitle(title: string): string {
 }
 
 export function formatSectionLocator(section: AbleSetSection): string {
-	const loops = Number(section.loopCount);
 	return joinTokens([
 		section.quickJump ? ">>" : ">",
 		titleCaseSectionName(section.name),
 		inBrackets(mapColorToAbleSet(section.color)),
 		inBraces(section.description),
-		section.pause && "+PAUSE",
-		section.loopFull ? "+LOOPFULL" : loops > 0 && Number.isFinite(loops) && `+LOOP:${loops}`,
+		...flagTokens(section),
 		section.transitionTo?.trim() && `>>> ${titleCaseSectionName(section.transitionTo)}`,
 	]);
 }
 
+function flagTokens({ pause, loopCount, loopFull }: AbleSetFlags) {
+	const loops = Number(loopCount);
+	return [
+		pause && "+PAUSE",
+		loopFull ? "+LOOPFULL" : loops > 0 && Number.isFinite(loops) && `+LOOP:${loops}`,
+	];
+}
+
+const JUMP_FLAGS = new Map([
+	["jump", "+JUMP"],
+	["nojump", "+STAY"],
+]);
+
+/** "SONG END" goes on with the next song. Where AbleSet has to stay or to jump, it needs a stop. */
 export function formatStopLocator({ kind, title, jumpBehavior }: AbleSetStop = {}): string {
 	const name = title?.trim();
+	const flag = JUMP_FLAGS.get(jumpBehavior ?? "");
 	return joinTokens([
-		kind === "stop" ? "STOP" : "SONG END",
+		kind === "stop" || flag ? "STOP" : "SONG END",
 		kind === "stop" && name && `- ${name}`,
-		jumpBehavior === "jump" && "+JUMP",
-		jumpBehavior === "nojump" && "+NOJUMP",
+		flag,
 	]);
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { placeSongs } from "../../test/setlists.ts";
 import { buildGoldLocatorPlan, type LocatorOptions, type SongWithSections } from "./locatorPlan.ts";
+import type { SongToPlace } from "./setlistTimeline.ts";
 
 const sections = [
 	["Intro", 0, 0.6],
@@ -9,8 +10,12 @@ const sections = [
 	["Chorus", 60, 0.7],
 ] as const;
 
-function planFor(options: LocatorOptions, song: Partial<SongWithSections> = {}, nextGap = 16) {
-	const timeline = placeSongs([{ title: " My Song " }, { gapBarsBefore: nextGap }]);
+function planFor(
+	options: LocatorOptions,
+	song: Partial<SongWithSections> = {},
+	place: Partial<SongToPlace> = {},
+) {
+	const timeline = placeSongs([{ title: " My Song ", ...place }, {}]);
 	const row: SongWithSections = {
 		songId: "song1",
 		ableSet: {},
@@ -48,7 +53,9 @@ test("classic locators mark start and stop; the sections are there for their cli
 });
 
 test("a seamless transition has no stop", () => {
-	expect(planFor({}, {}, 0).ruler).toEqual(["01 My Song"]);
+	const { songs } = placeSongs([{ title: "A" }, { title: "B", gapBarsBefore: 0 }]);
+	const { locatorPlan } = buildGoldLocatorPlan({ songs }, { songs: [] });
+	expect(locatorPlan.map(({ name }) => name)).toEqual(["01 A", "02 B", "STOP - B"]);
 });
 
 const pause = { sectionPause: { "62.5": true } };
@@ -74,6 +81,19 @@ test.each<[string, LocatorOptions, Partial<SongWithSections>, string[]]>([
 	],
 	["all sections of songs that want them", { sectionLocatorMode: "all" }, {}, [start, end]],
 	["no sections", { sectionLocatorMode: "none" }, pause, [start, end]],
+	["the song's switch off", {}, { ...pause, ableSet: { writeSectionLocators: false } }, [start, end]],
 ])("AbleSet's ruler with %s", (_, options, song, ruler) => {
 	expect(planFor({ ableSet: true, ...options }, song).ruler).toEqual(ruler);
+});
+
+test("on one beat stands one locator, and the song's end on a bar line", () => {
+	const song = { sectionLoops: { "0.0": 4 }, ableSet: { color: "orange" } };
+	const { locatorPlan } = planFor({ ableSet: true }, song, { countInBars: 0, durationSeconds: 100.7 });
+	const ruler = locatorPlan.filter(
+		({ songId, arrangementLocator }) => songId === "song1" && arrangementLocator,
+	);
+	expect(ruler.map(({ name, beat }) => `${beat} ${name}`)).toEqual([
+		"4 My Song [orange] +LOOP:4",
+		"208 SONG END",
+	]);
 });

@@ -2,6 +2,7 @@ import type { SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { DeepSection } from "../analysis/songs/songSections.ts";
 import { roundTo } from "../core/numbers.ts";
 import type { AbleSetOptions } from "../core/project/songModel.ts";
+import { type AbleSetFlagMap, hasSectionLocators } from "../core/sections/ableSetFlags.ts";
 import { sectionOption } from "../core/sections/sectionFlags.ts";
 import { formatSectionLocator, formatSongLocator, formatStopLocator } from "../live-set/ableSetNotation.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
@@ -64,9 +65,7 @@ export interface LocatorOptions {
 
 type AbleSetLocatorOptions = AbleSetOptions & { stopJumpBehavior?: string };
 
-const FLAG_MAPS = ["sectionLoops", "sectionPause", "sectionLoopFull", "sectionQuickJump"] as const;
-
-export type SongWithSections = Pick<SongDeepRow, "songId" | (typeof FLAG_MAPS)[number]> & {
+export type SongWithSections = Pick<SongDeepRow, "songId" | AbleSetFlagMap> & {
 	readonly ableSet: AbleSetLocatorOptions;
 	readonly sections: readonly Omit<DeepSection, "endBeat" | "endSeconds">[];
 };
@@ -80,18 +79,22 @@ export function buildGoldLocatorPlan(
 		SECTION_LOCATOR_MODES.find((known) => known === sectionLocatorMode) ??
 		(ableSet ? "flagged-only" : "none");
 	const rows = new Map(songDeepAnalysis.songs.map((row) => [row.songId, row]));
+	const modeOf = (row: SongWithSections) => (ableSet && hasSectionLocators(row) ? mode : "none");
 	const sections = songs
 		.flatMap((song) => {
 			const row = rows.get(song.songId);
-			return row ? planSections(song, row, ableSet ? mode : "none") : [];
+			return row ? planSections(song, row, modeOf(row)) : [];
 		})
 		// What the user set a pause or a loop at is a section, however unsure the analysis was.
 		.filter(({ confidence, sectionFlags }) => confidence >= minSectionConfidence || isFlagged(sectionFlags));
 	const locatorPlan = songs.flatMap((song): PlannedLocator[] => {
-		const options = ableSet ? (rows.get(song.songId)?.ableSet ?? {}) : null;
+		const row = rows.get(song.songId);
+		const options = ableSet ? (row?.ableSet ?? {}) : null;
+		const ownSections = sections.filter(({ songId }) => songId === song.songId);
+		const opening = ownSections.find(({ beat }) => beat === song.startBeat);
 		return [
-			planStart(song, options),
-			...sections.filter(({ songId }) => songId === song.songId),
+			planStart(song, options, row && modeOf(row) !== "none" ? opening?.sectionFlags : undefined),
+			...ownSections,
 			...(song.suppressStopMarker ? [] : [planStop(song, options)]),
 		];
 	});
@@ -111,20 +114,25 @@ export function buildGoldLocatorPlan(
 }
 
 /** With AbleSet options the name is in AbleSet's notation. */
-function planStart(song: TimelineSong, ableSet: AbleSetLocatorOptions | null): SongLocator {
+function planStart(
+	song: TimelineSong,
+	ableSet: AbleSetLocatorOptions | null,
+	flags: SectionFlags | undefined,
+): SongLocator {
+	const { title, startBeat } = song;
 	const name = ableSet
-		? formatSongLocator({ title: song.title, aset: ableSet })
-		: numbered(song, song.title.trim() || "Song");
-	return songLocator("song_start", song, name, song.startBeat);
+		? formatSongLocator({ title, aset: ableSet, flags: flags && { ...flags, loopCount: flags.loopN } })
+		: numbered(song, title.trim() || "Song");
+	return songLocator("song_start", song, name, startBeat);
 }
 
-/** AbleSet ends a song with its audio, the classic locator with its last bar. */
 function planStop(song: TimelineSong, ableSet: AbleSetLocatorOptions | null): SongLocator {
-	if (ableSet) {
-		const name = formatStopLocator({ kind: "songEnd", jumpBehavior: ableSet.stopJumpBehavior });
-		return songLocator("stop", song, name, song.endBeat);
-	}
-	return songLocator("stop", song, formatStopLocator({ kind: "stop", title: song.title }), song.stopBeat);
+	const name = formatStopLocator(
+		ableSet
+			? { kind: "songEnd", jumpBehavior: ableSet.stopJumpBehavior }
+			: { kind: "stop", title: song.title },
+	);
+	return songLocator("stop", song, name, song.stopBeat);
 }
 
 function songLocator(
@@ -137,8 +145,6 @@ function songLocator(
 }
 
 function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLocatorMode): SectionLocator[] {
-	const hasFlags = FLAG_MAPS.some((map) => Object.values(row[map]).some(Boolean));
-	const wantsAll = mode === "all" && (row.ableSet.writeSectionLocators === true || hasFlags);
 	const starts = row.sections.map(({ startBeat, startSeconds }) => ({
 		startSeconds: startSeconds ?? (startBeat * 60) / song.bpm,
 	}));
@@ -149,7 +155,10 @@ function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLo
 			loopFull: sectionOption(row.sectionLoopFull, starts, index) ?? false,
 			quickJump: sectionOption(row.sectionQuickJump, starts, index) ?? false,
 		};
-		const arrangementLocator = wantsAll || (mode === "flagged-only" && isFlagged(sectionFlags));
+		const beat = roundTo(3, song.contentStartBeat + section.startBeat);
+		// Of two locators on one beat AbleSet may lose one, so the song's own carries the flags.
+		const arrangementLocator =
+			beat !== song.startBeat && (mode === "all" || (mode === "flagged-only" && isFlagged(sectionFlags)));
 		const sectionName = section.name.trim().toUpperCase().replace(/\s+/g, " ") || "SECTION";
 		return {
 			type: "section",
@@ -158,7 +167,7 @@ function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLo
 			name: arrangementLocator
 				? formatSectionLocator({ ...sectionFlags, name: section.name, loopCount: sectionFlags.loopN })
 				: numbered(song, sectionName),
-			beat: roundTo(3, song.contentStartBeat + section.startBeat),
+			beat,
 			confidence: section.confidence,
 			source: section.source,
 			arrangementLocator,

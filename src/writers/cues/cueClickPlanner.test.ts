@@ -82,6 +82,9 @@ test.each([
 test.each([
 	["4/4", "1/4", ["0 up", "1 down", "2 down", "3 down", "4 up"]],
 	["4/4", "1/8", ["0 up", "0.5 eighth", "1 down", "1.5 eighth", "2 down"]],
+	["4/4", "1/16", ["0 up", "0.25 eighth", "0.5 eighth", "0.75 eighth", "1 down"]],
+	["4/4", "1/1", ["0 up", "4 up", "8 up", "12 up", "16 up"]],
+	["3/4", "1/2", ["0 up", "2 down", "3 up", "5 down", "6 up"]],
 	["6/8", "1/8", ["0 up", "1.5 down", "3 up", "4.5 down", "6 up"]],
 	["7/8", "1/8", ["0 up", "0.5 down", "1 down", "1.5 down", "2 down"]],
 ])("the click of a song in %s with %s", (meter, noteValue, clicks) => {
@@ -113,14 +116,14 @@ test("sections of a song in 6/8 are announced on its bar lines and counted on it
 	expect(counts).toEqual(["-4.5 2", "-3 3", "-1.5 4", "21 repeat", "22.5 2", "43.5 2", "45 3", "46.5 4"]);
 });
 
-test("the last looped section repeats in the last bar, although its audio rings on", () => {
+test("a section repeats in its last bar, the last one up to the end of the song", () => {
 	const song = {
 		sections: sectionsAt(0, 8),
-		sectionLoops: { "8.0": 4 },
+		sectionLoops: { "0.0": 1, "8.0": 4 },
 		durationSeconds: 16.4,
 		countInBars: 0,
 	};
-	expect(plan([song]).counts).toEqual(["28 repeat", "29 2", "30 3", "31 4"]);
+	expect(plan([song]).counts).toEqual(["32 repeat", "33 2", "34 3", "35 4"]);
 });
 
 test("AbleSet hears the count from the voice of the cues, and no intro", () => {

@@ -21,6 +21,7 @@ import {
 } from "./cueClickPlanner.ts";
 import type { SongPlace } from "./cueNotes.ts";
 import { injectDrumRacks } from "./drumRacks.ts";
+import { keepLoopsInSet } from "./loopsInSet.ts";
 import { findSongsWithOwn } from "./songsWithOwn.ts";
 
 export interface CueClickOptions {
@@ -112,7 +113,7 @@ function embed(
 	const withRacks = injectDrumRacks(set.xml, racks, projectPath);
 	const show = {
 		songs: songs ?? readGoldTimeline(projectPath),
-		songsById: new Map(project.setlist.songs.map((song) => [song.id, song])),
+		songsById: new Map(project.setlist.songs.map((song) => [song.id, keepLoopsInSet(song, ableSet)])),
 		tracks: set.tracks,
 	};
 	const ownClicks = findSongsWithOwn("click", show);
@@ -186,6 +187,8 @@ function isSongPlace(value: unknown): value is SongPlace {
 	return (
 		isRecord(value) &&
 		[value.songId, value.title, value.meter].every((text) => typeof text === "string") &&
-		[value.startBeat, value.contentStartBeat, value.endBeat, value.bpm, value.barBeats].every(Number.isFinite)
+		[value.startBeat, value.contentStartBeat, value.endBeat, value.stopBeat, value.bpm, value.barBeats].every(
+			Number.isFinite,
+		)
 	);
 }

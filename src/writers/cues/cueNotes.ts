@@ -1,7 +1,7 @@
+import { getSongSections } from "../../analysis/songs/songSections.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { sectionOption } from "../../core/sections/sectionFlags.ts";
-import { quantizeSectionsToBarGrid } from "../../core/sections/sectionGrid.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 
@@ -74,33 +74,35 @@ export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGr
 
 /** Each section lies where its locator stands, and always on a click. */
 function placeSections(
-	place: SongPlace,
-	settings: Partial<SongModel>,
-	{ barBeats, pulseBeats }: PulseGrid,
+	{ contentStartBeat, endBeat, bpm, meter }: SongPlace,
+	{ sections = [], sectionCues, sectionCueLeads, sectionLoops }: Partial<SongModel>,
+	{ pulseBeats }: PulseGrid,
 ): CueSection[] {
-	const { sections = [], sectionCues, sectionCueLeads, sectionLoops } = settings;
-	return sections.flatMap((section, index) => {
-		const startBeat = section.localStartBeat ?? (section.startSeconds * place.bpm) / 60;
-		const onGrid = quantizeSectionsToBarGrid([{ ...section, startBeat }], { meterBeats: barBeats });
-		return onGrid.sections.map((placed) => ({
-			beat: place.contentStartBeat + Math.round(placed.startBeat / pulseBeats) * pulseBeats,
-			cueId: sectionOption(sectionCues, sections, index) ?? "",
-			hasLongLead: sectionOption(sectionCueLeads, sections, index) === "four_bars",
-			isLooped: Number(sectionOption(sectionLoops, sections, index)) > 0,
-		}));
-	});
+	if (sections.length === 0) return [];
+	const placed = getSongSections({ sections, timeSignature: meter }, endBeat - contentStartBeat, bpm);
+	const starts = placed.sections.map(({ startBeat }) => ({
+		startBeat,
+		startSeconds: (startBeat * 60) / bpm,
+	}));
+	return starts.map(({ startBeat }, index) => ({
+		beat: contentStartBeat + Math.round(startBeat / pulseBeats) * pulseBeats,
+		cueId: sectionOption(sectionCues, starts, index) ?? "",
+		hasLongLead: sectionOption(sectionCueLeads, starts, index) === "four_bars",
+		// The count is of all passes: one is no loop.
+		isLooped: Number(sectionOption(sectionLoops, starts, index)) > 1,
+	}));
 }
 
-/** A click on every beat up to `endBeat`, the first of each bar accented. */
+/** The clicks up to `endBeat`, the first of each bar accented. */
 export function planClickNotes(
 	{ place, settings, grid }: CuePlanSong,
 	{ down, up, eighth }: { down: number; up: number; eighth: number },
 	endBeat: number,
 ): CueNote[] {
-	if (settings.click?.enabled === false) return [];
+	const { enabled = true, noteValue = "1/4" } = settings.click ?? {};
+	if (!enabled) return [];
 	const { pulseBeats, pulsesPerBar } = grid;
-	// Only a quarter has an eighth half-way.
-	const hasEighths = settings.click?.noteValue === "1/8" && pulseBeats === 1;
+	const between = partsOfPulse(noteValue, pulseBeats);
 	const click = (pitch: number, beat: number, velocity: number): CueNote[] =>
 		beat < endBeat - SAME_BEAT
 			? [{ pitch, beat: roundTo(3, beat), durationBeats: CLICK_BEATS, velocity }]
@@ -109,11 +111,25 @@ export function planClickNotes(
 	const pulses = Math.ceil((endBeat - place.contentStartBeat) / pulseBeats);
 	return Array.from({ length: Math.max(0, pulses) }, (_, pulse) => {
 		const beat = place.contentStartBeat + pulse * pulseBeats;
+		const pulseOfBar = pulse % pulsesPerBar;
+		if (!isClicked(noteValue, pulseOfBar)) return [];
 		return [
-			...(pulse % pulsesPerBar === 0 ? click(up, beat, 110) : click(down, beat, 90)),
-			...(hasEighths ? click(eighth, beat + pulseBeats / 2, 70) : []),
+			...(pulseOfBar === 0 ? click(up, beat, 110) : click(down, beat, 90)),
+			...between.flatMap((part) => click(eighth, beat + part, 70)),
 		];
 	}).flat();
+}
+
+function isClicked(noteValue: string, pulseOfBar: number): boolean {
+	if (noteValue === "1/1") return pulseOfBar === 0;
+	return noteValue !== "1/2" || pulseOfBar % 2 === 0;
+}
+
+/** Where clicks lie between two beats. Only a quarter has an eighth half-way. */
+function partsOfPulse(noteValue: string, pulseBeats: number): number[] {
+	if (noteValue === "1/8") return pulseBeats === 1 ? [0.5] : [];
+	const sixteenths = noteValue === "1/16" ? pulseBeats * 4 : 1;
+	return Array.from({ length: sixteenths - 1 }, (_, part) => (part + 1) / 4);
 }
 
 /** "2, 3, 4" into the song, as far as its count-in has beats for them. */
@@ -160,11 +176,9 @@ export function planSectionCueNotes({ place, sections, grid }: CuePlanSong, word
 /** "Repeat, 2, 3, 4" in the last bar of every looped section. */
 export function planLoopRepeatNotes({ place, sections, grid }: CuePlanSong, words: Words): CueNote[] {
 	const { barBeats, pulseBeats, pulsesPerBar } = grid;
-	const bars = Math.round((place.endBeat - place.contentStartBeat) / barBeats);
-	const songEnd = place.contentStartBeat + bars * barBeats;
 	const inOrder = sections.toSorted((a, b) => a.beat - b.beat);
 	return inOrder.flatMap(({ beat, isLooped }, index) => {
-		const lastBar = (inOrder[index + 1]?.beat ?? songEnd) - barBeats;
+		const lastBar = (inOrder[index + 1]?.beat ?? place.stopBeat) - barBeats;
 		if (!isLooped || lastBar < beat - SAME_BEAT) return [];
 		const spoken = ["repeat", "2", "3", "4"].slice(0, pulsesPerBar);
 		return spoken.flatMap((word, pulse) => say(words, word, lastBar + pulse * pulseBeats));
