@@ -37,11 +37,15 @@ function choicePage(): TemplateResult {
 			<h1 class="title">${question}<br>${rest}</h1>
 			<p class="soft">${t("choice.sub")}</p>
 			<div class="panels">
-				<button class="pad primary" @click=${() => chooseAnalyse(deepAnalysis.value?.checked, { onlyUnheard: true })}>
+				<button
+					class="pad primary"
+					data-help="choice-analyse"
+					@click=${() => chooseAnalyse(deepAnalysis.value?.checked, { onlyUnheard: true })}
+				>
 					${icon("spark", { large: true })}
 					<b>${t("choice.analyse.ttl")}</b><span>${t("choice.analyse.ds")}</span>
 				</button>
-				<button class="pad" @click=${chooseManual}>
+				<button class="pad" data-help="choice-manual" @click=${chooseManual}>
 					${icon("pencil", { large: true })}
 					<b>${t("choice.manual.ttl")}</b><span>${t("choice.manual.ds")}</span>
 				</button>

@@ -5,6 +5,8 @@ import { dismissExport } from "./export/exportFlow.ts";
 import { lightshowDialog } from "./export/lightshowDialog.ts";
 import { closeLightshowWizard } from "./export/lightshowWizard.ts";
 import { statusBar, statusPopover } from "./export/statusBar.ts";
+import { helpBox } from "./help/helpBox.ts";
+import { endHelp, explain } from "./help/helpMode.ts";
 import { icon } from "./helpers/controls.ts";
 import { restoreEntry, watchEntries } from "./helpers/entries.ts";
 import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
@@ -34,12 +36,13 @@ function page(state: PageState): TemplateResult {
 	const dialog = topmostDialog(state);
 	return html`
 		${updateStrip(state)}
-		<div class="window">
+		<div class="window" ?data-helping=${state.help !== null}>
 			<div style="display: contents" ?inert=${dialog !== null}>
-				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${hintBar()}
+				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${state.help ? nothing : hintBar()}
 				${statusBar(state)} ${statusPopover(state)}
 			</div>
 			${dialog && html`<div class="overlay">${DIALOGS[dialog](state)}</div>`}
+			${helpBox(state)}
 		</div>
 	`;
 }
@@ -127,6 +130,8 @@ export function bindPage(): void {
 	watchFocus();
 	watchEntries();
 	subscribe((state) => followSectionsEditor(songInSectionsEditor(state)));
+	document.addEventListener("pointerover", explain);
+	document.addEventListener("focusin", explain);
 	document.addEventListener("focusin", noteRing);
 	document.addEventListener("keydown", editSections);
 	document.addEventListener("keydown", moveThroughSetlist);
@@ -153,6 +158,7 @@ function closeTopmost(shown: PageState): void {
 		lightshowWizard,
 		export: { status },
 		statusOpen,
+		help,
 	} = shown;
 	if (restoreEntry() || hideNotice()) return;
 	if (question) answerQuestion(false);
@@ -160,6 +166,7 @@ function closeTopmost(shown: PageState): void {
 	else if (lightshowWizard) closeLightshowWizard();
 	else if (status === "done" || status === "error") dismissExport();
 	else if (statusOpen) update({ statusOpen: false });
+	else if (help) endHelp();
 }
 
 /** The arrow keys belong to whatever has the focus; without any, to the setlist. */

@@ -10,6 +10,8 @@ import {
 	type SetlistSong,
 } from "../planning/setlist/setlistSong.ts";
 import type { LightshowWizardState } from "./export/lightshowWizardState.ts";
+import type { HelpMode } from "./help/helpMode.ts";
+import type { GenreLibrary } from "./song/genreDetails.ts";
 import { CLOSED_SECTIONS_EDITOR, type SectionsEditor } from "./song/sections/sectionsEditor.ts";
 import type { SongTab } from "./song/songVocabulary.ts";
 
@@ -51,8 +53,13 @@ export interface PageState {
 	appVersion: string | null;
 	/** Null until there is news, and when the user has closed them. */
 	updates: UpdateState | null;
+	/** Null until a song's levels are shown. */
+	genreLibrary: GenreLibrary | null;
+	isGenreOpen: boolean;
 
 	statusOpen: boolean;
+	/** Null while help is off. */
+	help: HelpMode | null;
 	/** The title of the pane is a field. */
 	isRenaming: boolean;
 	/** Files from outside are held over the setlist, or being read into it. */
@@ -161,7 +168,10 @@ export const state: PageState = {
 	settingsTab: null,
 	appVersion: null,
 	updates: null,
+	genreLibrary: null,
+	isGenreOpen: false,
 	statusOpen: false,
+	help: null,
 	isRenaming: false,
 	filesOver: false,
 	draggedSongId: null,

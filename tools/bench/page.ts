@@ -55,6 +55,10 @@ try {
 	await page.getByRole("button", { name: "Manual" }).click();
 	report(await page.evaluate(measureChanges, SONGS));
 
+	await page.getByRole("tab", { name: "Volume" }).click();
+	report(await page.evaluate(measureFader, SONGS));
+
+	await page.getByRole("tab", { name: "BPM" }).click();
 	await page.locator(".readout input").first().fill("300");
 	await page.getByRole("tab", { name: "Sections" }).click();
 	await page.keyboard.press("n");
@@ -112,6 +116,20 @@ async function measureChanges(count: number): Promise<Record<string, number[]>> 
 			field.dispatchEvent(new Event("change"));
 		}),
 	};
+}
+
+async function measureFader(count: number): Promise<Record<string, number[]>> {
+	const fader = document.querySelector<HTMLInputElement>(".fader input");
+	if (!fader) throw new Error("There is no fader.");
+	const times: number[] = [];
+	for (let step = 0; step < count; step += 1) {
+		await new Promise(requestAnimationFrame);
+		const start = performance.now();
+		fader.valueAsNumber = -step / 2;
+		fader.dispatchEvent(new Event("input"));
+		times.push(performance.now() - start);
+	}
+	return { "A step of a fader": times };
 }
 
 async function measureDrags(count: number): Promise<Record<string, number[]>> {

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { helpButton } from "../help/helpBox.ts";
 import { icon } from "../helpers/controls.ts";
 import { type PageState, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
@@ -13,6 +14,7 @@ export function statusBar(state: PageState): TemplateResult {
 		<footer class="group statusbar">
 			<button
 				class="status"
+				data-help="status"
 				style="--tone: var(--${TONES[level]})"
 				title=${t("status.title")}
 				aria-expanded=${state.statusOpen}
@@ -21,6 +23,7 @@ export function statusBar(state: PageState): TemplateResult {
 				<i class="dot"></i>
 				<span><b>${label}</b> · ${t("status.openCount", { n: items.length })}</span>
 			</button>
+			${helpButton(state)}
 		</footer>
 	`;
 }
@@ -31,7 +34,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 	const tone = `--tone: var(--${TONES[level]})`;
 	const tag = level === "red" ? t("status.critical") : t("status.optional");
 	return html`
-		<div class="popover" id="export-status">
+		<div class=${state.help ? "popover start" : "popover"} id="export-status">
 			<header class="group">
 				<i class="dot" style=${tone}></i>
 				<b class="what">${label} · ${t("status.openCount", { n: items.length })}</b>
@@ -47,7 +50,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 					`,
 				)}
 			</div>
-			<button class="button primary" ?disabled=${level === "red"} @click=${startExport}>
+			<button class="button primary" data-help="export" ?disabled=${level === "red"} @click=${startExport}>
 				${t("status.export")}
 			</button>
 			<p class="note">

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import type { HelpKey } from "../help/helpMode.ts";
 
 /** A symbol of index.html. The tone is a colour with a meaning: "warn", "drums". */
 export function icon(name: string, { tone = "", large = false } = {}): TemplateResult {
@@ -17,17 +18,24 @@ export function focusWhenShown(control?: Element): void {
 }
 
 /** One option in a card: its name, what it does, and its control. The whole row is the control's target. */
-export function optionRow(name: string, description: string, control: TemplateResult): TemplateResult {
+export function optionRow(
+	name: string,
+	description: string,
+	control: TemplateResult,
+	help?: HelpKey,
+): TemplateResult {
 	return html`
-		<label class="row">
+		<label class="row" data-help=${help ?? nothing}>
 			<span class="what"><b>${name}</b><small>${description}</small></span>${control}
 		</label>
 	`;
 }
 
 /** A click on the row's label switches it too. */
-export function switchButton(isOn: boolean, toggle: () => void): TemplateResult {
-	return html`<button class="switch" role="switch" aria-checked=${isOn} @click=${toggle}></button>`;
+export function switchButton(isOn: boolean, toggle: () => void, isDisabled = false): TemplateResult {
+	return html`
+		<button class="switch" role="switch" aria-checked=${isOn} ?disabled=${isDisabled} @click=${toggle}></button>
+	`;
 }
 
 export function picker<Option extends string>({
@@ -36,6 +44,7 @@ export function picker<Option extends string>({
 	choose,
 	format = (option) => option,
 	label,
+	help,
 }: {
 	options: readonly Option[];
 	value: string;
@@ -43,6 +52,7 @@ export function picker<Option extends string>({
 	format?: (option: Option) => string;
 	/** Where no label stands around it. */
 	label?: string;
+	help?: HelpKey;
 }): TemplateResult {
 	const onChange = ({ currentTarget }: Event) => {
 		const index = currentTarget instanceof HTMLSelectElement ? currentTarget.selectedIndex : -1;
@@ -50,7 +60,7 @@ export function picker<Option extends string>({
 		if (chosen !== undefined) choose(chosen);
 	};
 	return html`
-		<select class="picker" aria-label=${label ?? nothing} @change=${onChange}>
+		<select class="picker" aria-label=${label ?? nothing} data-help=${help ?? nothing} @change=${onChange}>
 			${options.map((option) => html`<option .selected=${live(option === value)}>${format(option)}</option>`)}
 		</select>
 	`;

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { createRef, ref } from "lit-html/directives/ref.js";
+import type { HelpKey } from "../help/helpMode.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { leaveByKey } from "./controls.ts";
@@ -7,9 +8,9 @@ import { leaveByKey } from "./controls.ts";
 const field = createRef<HTMLInputElement>();
 
 /** The name of what the pane shows. A click makes a field of it; an empty entry keeps the old name. */
-export function renamableTitle(name: string, rename: (name: string) => void): TemplateResult {
+export function renamableTitle(name: string, rename: (name: string) => void, help: HelpKey): TemplateResult {
 	const title = html`<button class="title" title=${t("detail.rename")} @click=${startRenaming}>${name}</button>`;
-	return html`<h1>${state.isRenaming ? nameField(name, rename) : title}</h1>`;
+	return html`<h1 data-help=${help}>${state.isRenaming ? nameField(name, rename) : title}</h1>`;
 }
 
 export function startRenaming(): void {

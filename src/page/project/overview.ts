@@ -20,7 +20,7 @@ export function overview({ project, routingConfig }: PageState): TemplateResult 
 		<header class="group head">
 			<div class="what">
 				<p class="note">${t("eyebrow.project")}</p>
-				${renamableTitle(project.name, renameProject)}
+				${renamableTitle(project.name, renameProject, "project-name")}
 				<p class="soft">${project.path ?? proposedPath(project.name)}</p>
 			</div>
 		</header>
@@ -89,15 +89,24 @@ function settingRows(settings: ProjectSettings, routingConfig: TemplateRoutingCo
 					<span>${t("unit.bars")}</span>
 				</span>
 			`,
+			"song-gap",
 		),
 	];
 }
 
-type SettingTopic =
-	"timecode" | "warp" | "ableset" | "deepsections" | "automix" | "ableton" | "samplerate" | "bitdepth";
+const SETTING_HELP = {
+	timecode: "timecode",
+	warp: "warp",
+	ableset: "ableset",
+	deepsections: "deep-sections",
+	automix: "auto-mix-stems",
+	ableton: "ableton-version",
+	samplerate: "sample-rate",
+	bitdepth: "bit-depth",
+} as const;
 
-function settingRow(topic: SettingTopic, control: TemplateResult): TemplateResult {
-	return optionRow(t(`${topic}.label`), t(`${topic}.desc`), control);
+function settingRow(topic: keyof typeof SETTING_HELP, control: TemplateResult): TemplateResult {
+	return optionRow(t(`${topic}.label`), t(`${topic}.desc`), control, SETTING_HELP[topic]);
 }
 
 function routings(config: TemplateRoutingConfig): TemplateResult {
@@ -117,7 +126,7 @@ function routingRow(row: RoutingRow, config: TemplateRoutingConfig): TemplateRes
 	const { label, output, tone } = row;
 	const width = outputWidth(output);
 	return html`
-		<label class="row">
+		<label class="row" data-help="routing">
 			<i class="dot" style="--tone: var(--${tone})"></i>
 			<span class="what"><b>${label}</b><small>${width ? `${width} · Channel ${output}` : output}</small></span>
 			<span class="badge">${(width ?? output).toUpperCase()}</span>

@@ -34,7 +34,7 @@ export function startDialog(state: PageState): TemplateResult {
 			</label>
 			${placeField(location, browseProjectLocation)}
 			<footer class="group">
-				<button type="button" class="button" @click=${openProjectViaDialog}>
+				<button type="button" class="button" data-help="open-project" @click=${openProjectViaDialog}>
 					${icon("folder")}${t("btn.openProject")}
 				</button>
 				<span class="what"></span>

@@ -51,7 +51,7 @@ function heading(songs: readonly SetlistSong[]): TemplateResult {
 function dropZone({ filesOver }: PageState): TemplateResult {
 	const [invitation, rest] = t("sidebar.dropFiles").split("\n");
 	return html`
-		<button class="blank dashed" ?data-over=${filesOver} @click=${openFiles}>
+		<button class="blank dashed" data-help="dropzone" ?data-over=${filesOver} @click=${openFiles}>
 			${icon("up", { large: true })}
 			<span><b>${invitation}</b><br>${rest}</span>
 		</button>
@@ -74,10 +74,16 @@ function setlist(state: PageState): TemplateResult {
 function importButtons(isFirstStep: boolean): TemplateResult {
 	return html`
 		<footer class="group">
-			<button class=${isFirstStep ? "button primary what" : "button what"} @click=${openFiles}>
+			<button
+				class=${isFirstStep ? "button primary what" : "button what"}
+				data-help="open-files"
+				@click=${openFiles}
+			>
 				${icon("note")}${t("btn.openFiles")}
 			</button>
-			<button class="button what" @click=${openFolder}>${icon("folder")}${t("btn.openFolder")}</button>
+			<button class="button what" data-help="open-folder" @click=${openFolder}>
+				${icon("folder")}${t("btn.openFolder")}
+			</button>
 		</footer>
 	`;
 }
@@ -85,7 +91,9 @@ function importButtons(isFirstStep: boolean): TemplateResult {
 function slotButton(): TemplateResult {
 	return html`
 		<footer class="group">
-			<button class="button dashed what" @click=${addSlotInView}>${t("sidebar.addSlot")}</button>
+			<button class="button dashed what" data-help="add-slot" @click=${addSlotInView}>
+				${t("sidebar.addSlot")}
+			</button>
 		</footer>
 	`;
 }
@@ -105,6 +113,7 @@ function songRow(state: PageState, song: SetlistSong, index: number): TemplateRe
 		<li
 			class="song"
 			draggable="true"
+			data-help="song-row"
 			aria-current=${isChosen}
 			?data-held=${id === state.draggedSongId}
 			?data-target=${id === state.targetSongId}

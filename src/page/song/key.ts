@@ -16,7 +16,7 @@ export function tabKey(song: SetlistSong): TemplateResult {
 	return html`
 		<div class="body">
 			<h2 class="heading">${t("key.heading")}</h2>
-			<div class="panels">
+			<div class="panels" data-help="key-value">
 				<div class="card panel what">
 					<p class="note">NOTE</p>
 					${readout(note)}

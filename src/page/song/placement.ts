@@ -29,6 +29,7 @@ export function tabPlacement(song: SetlistSong, { songs, project }: PageState): 
 					t("place.own.name"),
 					t("place.own.desc", { global }),
 					switchButton(ownGap !== null, togglePlacementOverride),
+					"placement-override",
 				)}
 				${ownGap === null ? nothing : gapRow(song)}
 			</div>
@@ -58,6 +59,7 @@ function gapRow(song: SetlistSong): TemplateResult {
 				<span>${t("place.unit.bars")}</span>
 			</span>
 		`,
+		"placement-value",
 	);
 }
 

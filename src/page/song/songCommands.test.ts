@@ -9,13 +9,13 @@ import {
 	removeStem,
 	setAsetColor,
 	setAsetDesc,
+	setAsetTags,
 	setBpm,
 	setClick,
 	setDuration,
 	setPlacementGap,
 	setStemRole,
 	togglePlacementOverride,
-	toggleSectionFlag,
 	updateTimeSig,
 } from "./songCommands.ts";
 
@@ -50,6 +50,16 @@ const entries: [string, (entry: string) => void, (song: SetlistSong) => unknown,
 			setAsetColor,
 			({ ableSet }) => ableSet?.color,
 			{ "Blue ": "blue", magenta: "blue", "": undefined },
+		],
+		[
+			"tags",
+			setAsetTags,
+			({ ableSet }) => ableSet?.tags?.join("|"),
+			{
+				"#worship,fast  ##live": "worship|fast|#live",
+				[`${"x ".repeat(20)}`]: "x|".repeat(16).slice(0, -1),
+				" , ": undefined,
+			},
 		],
 	];
 test.each(entries)("what an entry for a song's %s becomes", (_, store, stored, expected) => {
@@ -109,16 +119,11 @@ test("keeps what else was set", () => {
 	setAsetColor("red");
 	setAsetDesc(" Capo 1 ");
 	setAsetColor("");
-	toggleSectionFlag("sectionPause", 0);
-	toggleSectionFlag("sectionPause", 7);
 	expect(activeSong()).toMatchObject({
 		key: "F# Min",
 		click: { noteValue: "1/8", countIn: "2" },
 		ableSet: { description: "Capo 1" },
-		sectionPause: { "60.0": true },
 	});
-	toggleSectionFlag("sectionPause", 0);
-	expect(activeSong()?.sectionPause).toEqual({});
 });
 
 test("without a chosen song nothing changes and nobody is told", () => {

@@ -1,7 +1,6 @@
 import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
-import { deleteSectionFlagKey, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import {
 	longestStemSeconds,
@@ -15,6 +14,8 @@ import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
 import { emit, state, update } from "../store.ts";
 import type { SongTab } from "./songVocabulary.ts";
+
+const MOST_TAGS = 16;
 
 export function activeSong(): SetlistSong | null {
 	return state.songs.find(({ id }) => id === state.activeSongId) ?? null;
@@ -113,6 +114,15 @@ export function setStemVolume(id: string, volumeDb: number): void {
 	});
 }
 
+/** Back to the level that the automatic mix chose. */
+export function resetStemVolume(id: string): void {
+	mutateActiveSong((song) => {
+		changeStem(song, id, (stem) => {
+			Object.assign(stem, { volumeDb: stem.volumeDbAuto ?? 0, volumeDbSource: "auto" });
+		});
+	});
+}
+
 export function toggleStemMute(id: string): void {
 	mutateActiveSong((song) => {
 		const silent = silentStems(song);
@@ -164,34 +174,35 @@ export function setIntroCue(isOn: boolean): void {
 	});
 }
 
-export function toggleAbleSetOption(option: "writeSectionLocators" | "nosong"): void {
+export function setAbleSetOption(option: "writeSectionLocators" | "nosong", isOn: boolean): void {
 	mutateActiveSong((song) => {
-		song.ableSet = { ...song.ableSet, [option]: !song.ableSet?.[option] };
+		song.ableSet = { ...song.ableSet, [option]: isOn };
 	});
 }
 
 /** Only AbleSet's own colours; an empty entry takes the colour away. */
 export function setAsetColor(entry: string): void {
 	const color = entry.trim().toLowerCase();
-	if (color === "" || ABLESET_COLOR_NAMES.includes(color)) setAbleSetText("color", color);
+	if (color === "" || ABLESET_COLOR_NAMES.includes(color)) setAbleSetValue("color", color);
 }
 
 export function setAsetDesc(entry: string): void {
-	setAbleSetText("description", entry.trim());
+	setAbleSetValue("description", entry.trim());
 }
 
-function setAbleSetText(option: "color" | "description", text: string): void {
+/** Words with or without "#", with blanks or commas between them. */
+export function setAsetTags(entry: string): void {
+	const words = entry.split(/[\s,]+/).map((word) => word.replace(/^#/, ""));
+	setAbleSetValue("tags", words.filter(Boolean).slice(0, MOST_TAGS));
+}
+
+/** An empty value takes the option away. */
+function setAbleSetValue<Option extends "color" | "description" | "tags">(
+	option: Option,
+	value: NonNullable<AbleSetOptions[Option]>,
+): void {
 	mutateActiveSong((song) => {
 		const { [option]: _replaced, ...others }: AbleSetOptions = song.ableSet ?? {};
-		song.ableSet = text ? { ...others, [option]: text } : others;
-	});
-}
-
-export function toggleSectionFlag(flag: "sectionPause" | "sectionQuickJump", sectionIndex: number): void {
-	mutateActiveSong((song) => {
-		const start = song.sections?.[sectionIndex]?.startSeconds;
-		const key = sectionFlagKey(start);
-		if (!key) return;
-		song[flag] = song[flag]?.[key] ? deleteSectionFlagKey(song[flag], start) : { ...song[flag], [key]: true };
+		song.ableSet = value.length > 0 ? { ...others, [option]: value } : others;
 	});
 }

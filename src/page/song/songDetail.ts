@@ -8,6 +8,8 @@ import { renamableTitle } from "../helpers/renamableTitle.ts";
 import { reanalyzeSong } from "../setlist/songAnalysis.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { tabAbleton } from "./ableSet.ts";
+import { tabClick } from "./click.ts";
 import { tabKey } from "./key.ts";
 import { tabPlacement } from "./placement.ts";
 import { tabSections } from "./sections/tabSections.ts";
@@ -16,13 +18,17 @@ import { songKeyText } from "./songTexts.ts";
 import { type SongTab, TABS } from "./songVocabulary.ts";
 import { tabStems } from "./stems.ts";
 import { tabBpm } from "./tempo.ts";
+import { tabVolume } from "./volume.ts";
 
 const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateResult> = {
 	bpm: tabBpm,
 	key: tabKey,
 	stems: tabStems,
 	sections: tabSections,
+	click: tabClick,
 	autotune: () => blankPage("spark", t("ph.autotune.ttl"), t("ph.autotune.desc")),
+	ableton: tabAbleton,
+	volume: tabVolume,
 	placement: tabPlacement,
 };
 
@@ -37,19 +43,30 @@ function head(song: SetlistSong, { songs, activeTab }: PageState): TemplateResul
 		<header class="group head">
 			<div class="what">
 				<p class="note">${t("eyebrow.song")} ${twoDigits(songs.indexOf(song) + 1)}</p>
-				${renamableTitle(name, (newName) => renameSong(song, newName))}
+				${renamableTitle(name, (newName) => renameSong(song, newName), "song-title")}
 				<p class="facts soft">
 					${fmtDuration(durationSeconds)} · <b>${bpm ?? "–"} BPM</b> · ${songKeyText(song) ?? "– Key"}
 				</p>
 			</div>
 			${songHasAnalyzableStems(song) ? reanalyseButton(song) : nothing}
-			<button class="button quiet square" aria-label=${t("detail.close")} @click=${closeDetail}>
+			<button
+				class="button quiet square"
+				aria-label=${t("detail.close")}
+				data-help="close-detail"
+				@click=${closeDetail}
+			>
 				${icon("close")}
 			</button>
 			<nav class="tabs all" role="tablist">
 				${TABS.map(
 					({ id, icon: sign }) => html`
-						<button class="tab" role="tab" aria-selected=${id === activeTab} @click=${() => setActiveTab(id)}>
+						<button
+							class="tab"
+							role="tab"
+							aria-selected=${id === activeTab}
+							data-help="tab-${id}"
+							@click=${() => setActiveTab(id)}
+						>
 							${icon(sign)}${t(`tab.${id}`)}
 						</button>
 					`,
@@ -66,6 +83,7 @@ function reanalyseButton(song: SetlistSong): TemplateResult {
 			class=${analysisStale ? "status" : "button"}
 			style=${analysisStale ? "--tone: var(--warn)" : nothing}
 			title=${t("reanalyze.title")}
+			data-help="reanalyze-song"
 			@click=${() => reanalyzeSong(song)}
 		>
 			${icon("again")}${analysisStale ? t("reanalyze.stale") : t("reanalyze.label")}

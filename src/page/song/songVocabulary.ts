@@ -4,7 +4,10 @@ export const TABS = [
 	{ id: "key", icon: "sharp" },
 	{ id: "stems", icon: "stems" },
 	{ id: "sections", icon: "sections" },
+	{ id: "click", icon: "click" },
 	{ id: "autotune", icon: "spark" },
+	{ id: "ableton", icon: "split" },
+	{ id: "volume", icon: "faders" },
 	{ id: "placement", icon: "place" },
 ] as const;
 

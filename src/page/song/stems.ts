@@ -15,7 +15,7 @@ export function tabStems(song: SetlistSong): TemplateResult {
 		<div class="body">
 			${durationField(song)}
 			${song.stems.length > 0 ? stemList(song) : emptyList()}
-			<button class="button dashed" @click=${() => addStems(song.id)}>${t("stems.add")}</button>
+			<button class="button dashed" data-help="stem-add" @click=${() => addStems(song.id)}>${t("stems.add")}</button>
 		</div>
 	`;
 }
@@ -23,7 +23,7 @@ export function tabStems(song: SetlistSong): TemplateResult {
 function durationField(song: SetlistSong): TemplateResult {
 	const stored = () => (song.durationSeconds ? fmtDuration(song.durationSeconds) : "");
 	return html`
-		<label class="group">
+		<label class="group" data-help="duration-value">
 			<b class="heading what">${t("dur.title")}</b>
 			<span class="note">${t("dur.unit")}</span>
 			<span class="field">
@@ -71,8 +71,14 @@ function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
 				choose: (slot) => setStemRole(id, slot),
 				format: roleName,
 				label: t("stems.role"),
+				help: "stem-role",
 			})}
-			<button class="button quiet square" title=${t("stems.remove")} @click=${() => removeStem(id)}>
+			<button
+				class="button quiet square"
+				title=${t("stems.remove")}
+				data-help="stem-remove"
+				@click=${() => removeStem(id)}
+			>
 				${icon("bin")}
 			</button>
 		</div>

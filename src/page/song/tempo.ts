@@ -24,12 +24,12 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 		<div class="body">
 			<h2 class="heading">${t("bpm.tempoMeter")}</h2>
 			<div class="panels">
-				<div class="card panel what">
+				<div class="card panel what" data-help="bpm-value">
 					<label class="readout">
 						${numberField(setBpm, () => song.bpm, { placeholder: "–", style: ONE_LINE })}
 						<small>BPM</small>
 					</label>
-					<div class="group">
+					<div class="group" data-help="bpm-adjust">
 						${NUDGES.map(
 							({ sign, label, nudge }) => html`
 								<button class="button" @click=${() => chooseTempo(nudge(bpm ?? USUAL_BPM))}>
@@ -40,7 +40,9 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 					</div>
 				</div>
 				${timeSignature(song)}
-				<button class="pad" @click=${({ timeStamp }: Event) => tapTempo(timeStamp)}><b>${t("bpm.tap")}</b></button>
+				<button class="pad" data-help="tap-tempo" @click=${({ timeStamp }: Event) => tapTempo(timeStamp)}>
+					<b>${t("bpm.tap")}</b>
+				</button>
 			</div>
 			${confidenceRow(song)}
 			${
@@ -56,7 +58,7 @@ function timeSignature(song: SetlistSong): TemplateResult {
 	const beats = () => song.timeSignature.split("/")[0] ?? "4";
 	const beatValue = () => song.timeSignature.split("/")[1] ?? "4";
 	return html`
-		<div class="card panel">
+		<div class="card panel" data-help="time-signature">
 			<div class="readout">
 				${numberField((entry) => updateTimeSig(entry, beatValue()), beats, { label: t("bpm.beats") })}
 				<span class="soft">/</span>
@@ -76,7 +78,7 @@ function confidenceRow(song: SetlistSong): TemplateResult | typeof nothing {
 	const alternatives = isMeasured && bpmConfidence >= 0.9 ? [] : otherTempos(song);
 	if (!isMeasured && alternatives.length === 0) return nothing;
 	return html`
-		<div class="card row">
+		<div class="card row" data-help=${alternatives.length > 0 ? "bpm-alternatives" : nothing}>
 			${isMeasured ? confidenceBadge(bpmConfidence) : nothing}
 			${alternatives.length > 0 ? html`<span class="soft">${t("bpm.alt.hint")}</span>` : nothing}
 			${alternatives.map((bpm) => html`<button class="button" @click=${() => chooseTempo(bpm)}>${bpm} BPM</button>`)}
@@ -87,7 +89,12 @@ function confidenceRow(song: SetlistSong): TemplateResult | typeof nothing {
 function confidenceBadge(confidence: number): TemplateResult {
 	const level = confidence >= 0.9 ? "high" : confidence >= 0.7 ? "mid" : "low";
 	return html`
-		<span class="badge" style="--tone: var(--${CONFIDENCE_TONES[level]})" title=${t("bpm.conf.title")}>
+		<span
+			class="badge"
+			style="--tone: var(--${CONFIDENCE_TONES[level]})"
+			title=${t("bpm.conf.title")}
+			data-help="bpm-confidence"
+		>
 			${t(`bpm.conf.${level}`)} · ${Math.round(confidence * 100)} %
 		</span>
 	`;

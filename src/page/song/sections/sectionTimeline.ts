@@ -24,7 +24,7 @@ export function sectionTimeline(
 	// A file need not be as long as the song.
 	const peaks = (WAVEFORM_PEAKS * durationSeconds) / (editor.sourceSeconds ?? durationSeconds);
 	return html`
-		<div class="timeline" ${ref(timeline)} ${ref(restoreScroll)} @scroll=${keepScroll} @wheel=${zoomTimeline}>
+		<div class="timeline" data-help="sec-timeline" ${ref(timeline)} ${ref(restoreScroll)} @scroll=${keepScroll} @wheel=${zoomTimeline}>
 			<div
 				class="track"
 				style=${trackStyle(song, sections, editor)}

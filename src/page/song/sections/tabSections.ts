@@ -38,14 +38,14 @@ export function tabSections(song: SetlistSong, state: PageState): TemplateResult
 			<div class="group" style="column-gap: var(--space-6)">
 				<div class="group">${transport(song, sources, state.sectionsEditor, path !== null)}</div>
 				<div class="group what" style="flex-basis: 340px">
-					<h2 class="heading">
+					<h2 class="heading" data-help="sec-title">
 						${t("sec.title")}&ensp;<small>${t("sec.count", { n: sections.length })}</small>
 					</h2>
-					<button class="button quiet square" title=${t("sec.reset")} @click=${resetSections}>
+					<button class="button quiet square" title=${t("sec.reset")} data-help="sec-reset" @click=${resetSections}>
 						${icon("reset")}
 					</button>
 					<span class="what"></span>
-					<button class="button" @click=${addAtPlayhead}>${icon("plus")}${t("sec.add")}</button>
+					<button class="button" data-help="sec-add" @click=${addAtPlayhead}>${icon("plus")}${t("sec.add")}</button>
 				</div>
 			</div>
 			${sectionTimeline(song, sections, state.sectionsEditor, waveforms[path ?? ""] ?? "")}
@@ -62,14 +62,14 @@ function transport(
 	canPlay: boolean,
 ): TemplateResult {
 	return html`
-		<button class="button round" aria-label="Play" ?disabled=${!canPlay} @click=${togglePlay}>
+		<button class="button round" aria-label="Play" data-help="sec-play" ?disabled=${!canPlay} @click=${togglePlay}>
 			${icon(isPlaying ? "pause" : "play")}
 		</button>
 		<output class="title" aria-live="off">
 			<span ${ref(clock)} .textContent=${fmtDuration(playheadSeconds)}></span>
 			<small>/ ${fmtDuration(sectionGrid(song).durationSeconds)}</small>
 		</output>
-		<select class="picker" aria-label="Stem" ?disabled=${sources.length === 0} @change=${chooseSource}>
+		<select class="picker" aria-label="Stem" data-help="sec-stem" ?disabled=${sources.length === 0} @change=${chooseSource}>
 			${sources.map(
 				({ id, label, path }) => html`
 					<option value=${id} ?disabled=${!path} .selected=${id === sourceId}>${label}</option>
@@ -109,8 +109,9 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 				choose: (chosen) => (chosen ? chooseType(index, chosen) : updateSectionsEditor({})),
 				format: (option) => option || t("sec.custom"),
 				label: t("sec.type"),
+				help: "sec-type",
 			})}
-			<label class="field what">
+			<label class="field what" data-help="sec-name">
 				<input
 					value=${name}
 					.value=${name}
@@ -121,13 +122,15 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 					@keydown=${leaveByKey}
 				>
 			</label>
-			<span class="soft">${t("sec.start")}</span>
-			${nudge("−", "left", -1)}
-			<output style="text-align: center">
-				<b>${fmtDuration(startSeconds)}</b><br><small>${t("sec.bar", { n: bar })}</small>
-			</output>
-			${nudge("+", "right", 1)}
-			<button class="button quiet" @click=${deleteSelected}>${icon("bin")}${t("sec.delete")}</button>
+			<div class="group" data-help="sec-start">
+				<span class="soft">${t("sec.start")}</span>
+				${nudge("−", "left", -1)}
+				<output style="text-align: center">
+					<b>${fmtDuration(startSeconds)}</b><br><small>${t("sec.bar", { n: bar })}</small>
+				</output>
+				${nudge("+", "right", 1)}
+			</div>
+			<button class="button quiet" data-help="sec-delete" @click=${deleteSelected}>${icon("bin")}${t("sec.delete")}</button>
 		</div>
 	`;
 }
@@ -141,7 +144,7 @@ function messageRow({ text, canUndo }: EditorMessage): TemplateResult {
 	return html`
 		<p class="group" role="status">
 			<span>${text}</span>
-			${canUndo ? html`<button class="button" @click=${undoEdit}>${t("sec.undo")}</button>` : nothing}
+			${canUndo ? html`<button class="button" data-help="sec-undo" @click=${undoEdit}>${t("sec.undo")}</button>` : nothing}
 		</p>
 	`;
 }
