@@ -1,11 +1,10 @@
 import { execFile, execFileSync, spawn, spawnSync } from "node:child_process";
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { beforeAll, describe, expect, it } from "vitest";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
-import { generateLtcWav } from "../src/writers/timecode/ltcAudio.ts";
 import { wavFile } from "./audioFiles.ts";
+import { engine, loudnessOf, pathOf, save } from "./engineScripts.ts";
 import {
 	balladBeat,
 	chord,
@@ -20,28 +19,6 @@ import {
 	Tape,
 	waltzBeat,
 } from "./makeAudio.ts";
-import { temporaryFolder } from "./temporaryFolder.ts";
-
-const folder = temporaryFolder(afterAll);
-
-const pathOf = (name: string) => join(folder, name);
-
-function save(name: string, wav: Buffer): string {
-	writeFileSync(pathOf(name), wav);
-	return pathOf(name);
-}
-
-function engine(script: string, args: string[], pythonOptions: string[] = []) {
-	const program = join(applicationRoot, "scripts", script);
-	return JSON.parse(spawnSync("python3", [...pythonOptions, program, ...args], { encoding: "utf8" }).stdout);
-}
-
-/** By ffmpeg. One channel plays on both loudspeakers. */
-function loudnessOf(path: string): number {
-	const filter = ["-af", "ebur128=dualmono=true", "-f", "null", "-"];
-	const { stderr } = spawnSync("ffmpeg", ["-i", path, ...filter], { encoding: "utf8" });
-	return Number(/I:\s+(-[\d.]+) LUFS\s+Threshold/.exec(stderr)?.[1]);
-}
 
 type Result = Record<string, unknown>;
 
@@ -262,117 +239,4 @@ describe("analysis of a song", () => {
 		for (const [name] of stems) expect(Math.abs(loudness(name) - expected)).toBeLessThan(0.3);
 		expect(loudness("full mix")).toBeGreaterThan(expected + 2);
 	});
-});
-
-describe("mix and timecode", () => {
-	/** The samples of a file as its 32-bit integers, channel after channel within a frame. */
-	function samplesOf(path: string): Int32Array {
-		const raw = execFileSync("ffmpeg", ["-v", "error", "-i", path, "-f", "s32le", "-"], {
-			maxBuffer: 2 ** 28,
-		});
-		return new Int32Array(raw.buffer.slice(raw.byteOffset, raw.byteOffset + raw.length));
-	}
-	const highestOf = (samples: Int32Array) =>
-		samples.reduce((high, sample) => Math.max(high, Math.abs(sample)), 0);
-
-	it("adds stems to the last bit, and gives the same bytes every time", () => {
-		const stems = [
-			save("mono.wav", new Tape(5, 48000).add(sine(1000, 0.25)).toWav()),
-			save("short.wav", new Tape(3, 48000).add(sine(300, 0.25)).toWav({ bitDepth: 24, channels: 2 })),
-		];
-		const mixes = ["mix 1.wav", "mix 2.wav"].map((name) => {
-			const reply = engine("mix_stems.py", [
-				"--stems",
-				...stems,
-				"--output",
-				pathOf(name),
-				"--bit-depth",
-				"24",
-			]);
-			expect(reply).toMatchObject({ ok: true, output_path: pathOf(name), output_duration_seconds: 5 });
-			expect(reply).toMatchObject({ limiter_engaged: false, stems: [{}, {}] });
-			return readFileSync(pathOf(name));
-		});
-		expect(mixes[0]?.equals(mixes[1] ?? Buffer.alloc(0))).toBe(true);
-		const [mono, short, mix] = [...stems, pathOf("mix 1.wav")].map(samplesOf) as [
-			Int32Array,
-			Int32Array,
-			Int32Array,
-		];
-		expect(mix).toHaveLength(5 * 48000 * 2);
-		expect(mix.every((sample, index) => sample === (mono[index >> 1] ?? 0) + (short[index] ?? 0))).toBe(true);
-	});
-
-	it("lowers what is too loud for the target, and only there", () => {
-		const loud = new Tape(10, 44100).add(sine(200, 0.3)).add(sine(330, 0.6), 5, 0.5);
-		const stem = save("loud.wav", loud.toWav());
-		const output = pathOf("limited.wav");
-		const reply = engine("mix_stems.py", [
-			...["--stems", stem, stem, "--output", output],
-			...["--rate", "48000", "--bit-depth", "16", "--target-peak-dbfs", "-1"],
-		]);
-		expect(reply).toMatchObject({ ok: true, limiter_engaged: true, output_duration_seconds: 10 });
-		expect(reply.limiter_gain_linear).toBeCloseTo(0.891 / 1.8, 1);
-		expect(reply.peak_after_limit_dbfs).toBeLessThanOrEqual(-0.99);
-		const samples = samplesOf(output);
-		expect(highestOf(samples) / 2 ** 31).toBeCloseTo(0.891, 2);
-		expect(highestOf(samples.subarray(0, 4 * 96000)) / 2 ** 31).toBeCloseTo(0.6, 2);
-	});
-
-	it("makes an empty mix of a stem without audio", () => {
-		const reply = engine("mix_stems.py", [
-			"--stems",
-			save("empty.wav", wavFile()),
-			"--output",
-			pathOf("none.wav"),
-		]);
-		expect(reply).toMatchObject({ ok: true, output_duration_seconds: 0, limiter_engaged: false });
-	});
-
-	it("unpacks stems at their full length: lossless ones bit for bit, others without the encoder's silence", () => {
-		const sound = new Tape(3.7, 44100).add(sine(440, 0.5));
-		const stem = save("stem.wav", sound.toWav());
-		for (const packed of ["flac", "mp3", "ogg"].map((type) => pathOf(`stem.${type}`))) {
-			execFileSync("ffmpeg", ["-v", "error", "-i", stem, packed]);
-			const output = `${packed}.wav`;
-			const reply = engine("unpack_stem.py", ["--input", packed, "--output", output]);
-			expect(reply).toMatchObject({ ok: true, output_duration_seconds: 3.7 });
-			const [samples, original] = [samplesOf(output), samplesOf(stem)];
-			expect(samples).toHaveLength(original.length);
-			const difference = highestOf(samples.map((sample, index) => sample - (original[index] ?? 0)));
-			expect(difference / 2 ** 31).toBeLessThanOrEqual(packed.endsWith("flac") ? 0 : 0.05);
-		}
-	});
-
-	it("leaves no mix behind when a stem is missing", () => {
-		const reply = engine("mix_stems.py", ["--stems", pathOf("gone.wav"), "--output", pathOf("never.wav")]);
-		expect(reply).toMatchObject({ ok: false, error: expect.stringContaining("gone.wav") });
-		expect(readdirSync(folder).filter((name) => name.startsWith("never"))).toEqual([]);
-	});
-
-	it.each(["left", "right"])(
-		"lays timecode on the %s channel, bit for bit, and the programme on the other",
-		(side) => {
-			const program = save(
-				"program.wav",
-				new Tape(4, 48000).add(sine(440, 0.5)).toWav({ bitDepth: 24, channels: 2 }),
-			);
-			const { filePath: ltc } = generateLtcWav({ filePath: pathOf("ltc.wav"), durationSeconds: 3.5 });
-			const output = pathOf(`${side}.wav`);
-			const reply = engine("stripe_ltc.py", [
-				...["--program", program, "--ltc", ltc, "--output", output, "--ltc-channel", side],
-			]);
-			expect(reply).toMatchObject({ ok: true, output_path: output });
-			const [striped, timecode, music] = [output, ltc, program].map(samplesOf) as [
-				Int32Array,
-				Int32Array,
-				Int32Array,
-			];
-			const ltcChannel = side === "left" ? 0 : 1;
-			const isRight = striped.every((sample, index) =>
-				index % 2 === ltcChannel ? sample === (timecode[index >> 1] ?? 0) : sample === music[index],
-			);
-			expect(isRight).toBe(true);
-		},
-	);
 });
