@@ -4,6 +4,7 @@ import type { ProjectArtifactsResult, StepOutcome } from "../build/projectArtifa
 import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";
 import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
+import type { LegalKind } from "../core/legalKinds.ts";
 import type { BuildMode, ProjectModel } from "../core/project/projectModel.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
 import type { CuePointsExportResult } from "../exports/cuePoints/cuePointsRecords.ts";
@@ -157,6 +158,16 @@ export const appRequests = {
 	quit: request<void, { ok: true }>("gigloom:app-quit"),
 };
 
+export const consentRequests = {
+	getStatus: request<void, ConsentStatus>("gigloom:consent-status"),
+	readText: request<LegalTextRequest, LegalText>("gigloom:consent-read-text"),
+	accept: request<{ locale: Language; processingConsent: boolean }, { ok: boolean }>(
+		"gigloom:consent-accept",
+	),
+	/** For developers: the next start asks again. */
+	clear: request<void, { ok: true }>("gigloom:consent-clear"),
+};
+
 export const updaterRequests = {
 	getStatus: request<void, UpdateState>("gigloom:update-status"),
 	checkNow: request<void, UpdateState>("gigloom:update-check-now"),
@@ -212,6 +223,7 @@ export type Unsubscribe = () => void;
  */
 export interface GigLoom extends Operations<typeof requests>, Subscriptions<typeof pushes> {
 	app: Operations<typeof appRequests>;
+	consent: Operations<typeof consentRequests>;
 	updater: Operations<typeof updaterRequests> & Subscriptions<typeof updaterPushes>;
 	lightshow: Operations<typeof lightshowRequests>;
 	cuepoints: Operations<typeof cuePointsRequests>;
@@ -242,6 +254,7 @@ export function createBridge(wire: Wire): GigLoom {
 		...operations(requests, wire),
 		...subscriptions(pushes, wire),
 		app: operations(appRequests, wire),
+		consent: operations(consentRequests, wire),
 		updater: { ...operations(updaterRequests, wire), ...subscriptions(updaterPushes, wire) },
 		lightshow: operations(lightshowRequests, wire),
 		cuepoints: operations(cuePointsRequests, wire),
@@ -311,6 +324,33 @@ export interface MenuChoice {
 	/** False for a click. A text field may want the key for itself. */
 	byKey: boolean;
 }
+
+/** Whether the texts are accepted as they are today, and which are not. */
+export interface ConsentValidity {
+	valid: boolean;
+	/** Accepted in another version. */
+	outdated: LegalKind[];
+	missing: LegalKind[];
+}
+
+export interface ConsentStatus extends ConsentValidity {
+	ok: true;
+	currentVersions: Readonly<Record<LegalKind, string>>;
+	/** Of what was accepted last, as the next two. */
+	acceptedAt: string | null;
+	locale: string | null;
+	processingConsent: boolean;
+	/** Where the texts can be read at any time: a web page, or a folder of this machine. */
+	textsAt: string;
+}
+
+export interface LegalTextRequest {
+	kind: LegalKind;
+	locale: Language;
+	version: string;
+}
+
+export type LegalText = { ok: true; markdown: string } | { ok: false; error: string };
 
 export interface UpdateState {
 	status: "idle" | "checking" | "available" | "not-available" | "downloading" | "downloaded" | "error";

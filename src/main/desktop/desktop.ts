@@ -37,8 +37,8 @@ export interface Desktop extends DesktopFacts {
 	/** Everything else that a page may ask its browser for is refused. */
 	allowPermission(permission: "midi" | "midiSysex"): void;
 
-	/** Null for a program that does not replace itself, or whose feed file names no address. */
-	followUpdates(feedFile: string, tell: (news: UpdateNews) => void): Promise<UpdateClient | null>;
+	/** Null for a program that does not replace itself, or whose feed has no address. */
+	followUpdates(feed: string, tell: (news: UpdateNews) => void): Promise<UpdateClient | null>;
 
 	/** What the menu's "about" shows. */
 	setAbout(about: About): void;

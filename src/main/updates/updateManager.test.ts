@@ -1,18 +1,20 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { createServer, request } from "node:http";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { AppImageUpdater } from "electron-updater";
 import { ElectronHttpExecutor } from "electron-updater/out/electronHttpExecutor.js";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, onTestFinished, test, vi } from "vitest";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { setApplicationFolders } from "../../services/applicationPaths.ts";
+import { setUserDataDir } from "../../services/settings.ts";
 import { updaterRequests } from "../bridge.ts";
-import type { UpdateNews } from "../desktop/desktop.ts";
-import { connectUpdater, hasAddress } from "../desktop/electron/updateClient.ts";
+import { saveConsent } from "../consent/consentStore.ts";
+import type { Desktop, UpdateNews } from "../desktop/desktop.ts";
+import { connectUpdater } from "../desktop/electron/updateClient.ts";
 import { finishBeforeQuit } from "../unfinishedWork.ts";
 import { registerUpdaterIpc } from "./updateManager.ts";
 
@@ -23,7 +25,10 @@ setApplicationFolders({ userData: folder, documents: folder });
 const httpExecutor = Object.assign(new ElectronHttpExecutor(), { createRequest: request });
 
 const newProgram = Buffer.alloc(100_000, "GigLoom 1.1.0");
-const feed = createServer(({ url = "" }, response) => {
+/** What tells one asking program from another. */
+const ids = new Set<unknown>();
+const feed = createServer(({ url = "", headers }, response) => {
+	ids.add(headers["x-user-staging-id"]);
 	const sha512 = createHash("sha512").update(newProgram).digest("base64");
 	const files = [{ url: "GigLoom-1.1.0.AppImage", sha512, size: newProgram.length }];
 	if (url.includes("latest")) response.end(JSON.stringify({ version: "1.1.0", files }));
@@ -37,11 +42,6 @@ async function startProgram(folderOfFeed: string) {
 	const address = feed.address();
 	const port = typeof address === "object" ? address?.port : 0;
 	const userDataPath = join(folder, folderOfFeed);
-	const feedFile = `${userDataPath}.json`;
-	writeFileSync(
-		feedFile,
-		JSON.stringify({ provider: "generic", url: `http://127.0.0.1:${port}/${folderOfFeed}` }),
-	);
 	const program = {
 		version: "1.0.0",
 		name: "GigLoom",
@@ -54,9 +54,9 @@ async function startProgram(folderOfFeed: string) {
 	const desk = createRequestDesk();
 	const updater = Object.assign(new AppImageUpdater(null, program), { httpExecutor });
 	updater.disableDifferentialDownload = true;
-	const followUpdates = async (file: string, tell: Parameters<typeof connectUpdater>[2]) =>
-		hasAddress(file) ? connectUpdater(updater, file, tell) : null;
-	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates }, feedFile);
+	const followUpdates: Desktop["followUpdates"] = async (feed, tell) => connectUpdater(updater, feed, tell);
+	const feedAddress = `http://127.0.0.1:${port}/${folderOfFeed}`;
+	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates }, feedAddress);
 	return { desk, userDataPath, status: () => desk.ask(updaterRequests.getStatus, undefined) };
 }
 
@@ -74,6 +74,7 @@ test("a new version is found and downloaded, and a damaged one refused", async (
 	await expect
 		.poll(other.status)
 		.toMatchObject({ status: "error", errorMessage: expect.stringMatching(/sha512/) });
+	expect([...ids]).toEqual([""]);
 });
 
 test("a new version takes over when everything under way has come to its end", async () => {
@@ -97,4 +98,19 @@ test("a copy without a feed says so", async () => {
 	const desk = createRequestDesk();
 	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates: async () => null });
 	expect(await desk.ask(updaterRequests.checkNow, undefined)).toMatchObject({ updatesItself: false });
+});
+
+test("nothing is asked by itself before the legal texts are accepted", async () => {
+	vi.useFakeTimers();
+	onTestFinished(() => void vi.useRealTimers());
+	setUserDataDir(folder);
+	const check = vi.fn(async () => {});
+	const client = { check, install() {} };
+	const desk = createRequestDesk();
+	registerUpdaterIpc({ answer: desk.answer, pushToAll() {}, followUpdates: async () => client });
+	await vi.advanceTimersByTimeAsync(60_000);
+	expect(check).not.toHaveBeenCalled();
+	saveConsent({ locale: "en", processingConsent: true });
+	await vi.advanceTimersByTimeAsync(6 * 3_600_000);
+	expect(check).toHaveBeenCalledOnce();
 });

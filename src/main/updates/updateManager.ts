@@ -1,10 +1,10 @@
-import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
-import { applicationRoot } from "../../services/applicationRoot.ts";
 import { writeMainLog } from "../../services/log.ts";
 import { loadSettings } from "../../services/settings.ts";
 import { type UpdateState, updaterPushes, updaterRequests } from "../bridge.ts";
+import { hasValidConsent } from "../consent/consentStore.ts";
 import type { Desktop, UpdateClient, UpdateNews } from "../desktop/desktop.ts";
+import { PROVIDER } from "../provider.ts";
 import { unfinishedWork } from "../unfinishedWork.ts";
 
 const FIRST_CHECK_MS = 30_000;
@@ -28,11 +28,11 @@ const INITIAL_STATE: UpdateState = {
  */
 export function registerUpdaterIpc(
 	desktop: Pick<Desktop, "answer" | "pushToAll" | "followUpdates">,
-	feedFile = join(applicationRoot, "assets", "updateFeed.json"),
+	feed = PROVIDER.updateFeed,
 ): void {
 	let state = INITIAL_STATE;
 	let lastPercent = 0;
-	const client = desktop.followUpdates(feedFile, hear).catch((error) => {
+	const client = desktop.followUpdates(feed, hear).catch((error) => {
 		log("error", `not available: ${errorMessage(error)}`);
 		return null;
 	});
@@ -49,7 +49,7 @@ export function registerUpdaterIpc(
 		if (!found) return;
 		change({ updatesItself: true });
 		const check = () => {
-			if (loadSettings().autoCheckUpdates) checkNow();
+			if (loadSettings().autoCheckUpdates && hasValidConsent().valid) checkNow();
 		};
 		setTimeout(check, FIRST_CHECK_MS).unref();
 		setInterval(check, CHECK_EVERY_MS).unref();

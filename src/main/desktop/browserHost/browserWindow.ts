@@ -121,6 +121,8 @@ function ignoreFailure(work: Promise<unknown>): void {
 
 /** An application does not update components, offer translations or ask for a search engine. */
 const QUIET = [
+	// Nor does it reach any other computer: there is no such proxy, and none is asked for this machine's addresses.
+	"--proxy-server=127.0.0.1:9",
 	"--no-first-run",
 	"--no-default-browser-check",
 	"--disable-background-networking",

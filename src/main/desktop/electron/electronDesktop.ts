@@ -14,7 +14,7 @@ import { errorMessage } from "../../../core/errorMessage.ts";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
 import type { PushChannel } from "../../bridge.ts";
 import type { Choice, Desktop, DesktopWindow, MenuEntry, Page, WindowLook } from "../desktop.ts";
-import { connectUpdater, hasAddress } from "./updateClient.ts";
+import { connectUpdater } from "./updateClient.ts";
 import { MEDIA_SCHEME, type RequestOutcome } from "./wireFormat.ts";
 
 const isMac = process.platform === "darwin";
@@ -107,11 +107,11 @@ export function createElectronDesktop(): Desktop {
 			session.defaultSession.setPermissionCheckHandler((_page, asked) => permissions.includes(asked));
 		},
 
-		async followUpdates(feedFile, tell) {
-			if (!app.isPackaged || !hasAddress(feedFile)) return null;
+		async followUpdates(feed, tell) {
+			if (!app.isPackaged || !feed) return null;
 			// Loaded by programs that need it alone.
 			const { default: updaters } = await import("electron-updater");
-			return connectUpdater(updaters.autoUpdater, feedFile, tell);
+			return connectUpdater(updaters.autoUpdater, feed, tell);
 		},
 
 		setAbout: ({ name, version, credits, website, copyright, authors }) =>
@@ -184,6 +184,8 @@ function openWindow({ background, ...size }: WindowLook): DesktopWindow {
 			nodeIntegration: false,
 			sandbox: true,
 			webSecurity: true,
+			// It would fetch its dictionaries from outside.
+			spellcheck: false,
 		},
 	});
 	// Any other page in this window would get `gigLoom` too, and with it the user's files.

@@ -1,21 +1,19 @@
-import { readFileSync } from "node:fs";
 import type { AppUpdater, UpdateInfo } from "electron-updater";
+import { PROVIDER_FILE } from "../../provider.ts";
 import type { UpdateClient, UpdateNews } from "../desktop.ts";
-
-/** The file configures the client. Whoever ships the program writes the address of the feed into it. */
-export function hasAddress(feedFile: string): boolean {
-	const { url }: { url: string } = JSON.parse(readFileSync(feedFile, "utf8"));
-	return url !== "";
-}
 
 /** Downloads whatever it finds, and refuses a file that is not the one that the feed describes. */
 export function connectUpdater(
 	updater: AppUpdater,
-	feedFile: string,
+	feed: string,
 	tell: (news: UpdateNews) => void,
 ): UpdateClient {
 	updater.logger = null;
-	updater.updateConfigPath = feedFile;
+	// Its own configuration, which could only say where downloads wait: by default, under the program's name.
+	updater.updateConfigPath = PROVIDER_FILE;
+	updater.setFeedURL({ provider: "generic", url: feed });
+	// In place of a number that would tell this copy from all others.
+	updater.requestHeaders = { "x-user-staging-id": "" };
 	const describe = ({ version, releaseDate }: UpdateInfo) => ({
 		version,
 		// Feeds may leave it out.
