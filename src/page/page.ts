@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
+import { consentDialog } from "./consent/consentDialog.ts";
 import { exportDialog } from "./export/exportDialog.ts";
 import { dismissExport } from "./export/exportFlow.ts";
 import { lightshowDialog } from "./export/lightshowDialog.ts";
@@ -48,6 +49,7 @@ function page(state: PageState): TemplateResult {
 }
 
 const DIALOGS = {
+	consent: consentDialog,
 	question: questionDialog,
 	settings: settingsDialog,
 	start: startDialog,

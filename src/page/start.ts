@@ -1,5 +1,6 @@
 import "@fontsource-variable/inter/wght.css";
 import { gigLoom } from "./bridge.ts";
+import { followLanguage, initConsentOverlay } from "./consent/consent.ts";
 import { applyStoredTheme, initLanguage } from "./helpers/preferences.ts";
 import { handleMenuAction } from "./menu/menuActions.ts";
 import { hideOutdatedNotice, showUncaughtErrors } from "./notices.ts";
@@ -9,14 +10,16 @@ import { loadAppSettings, sendAppSettings } from "./settings/appSettings.ts";
 import { subscribe, update } from "./store.ts";
 import { followUpdates } from "./updates/updates.ts";
 
+const accepted = initConsentOverlay();
 showUncaughtErrors();
 applyStoredTheme();
 bindPage();
 gigLoom.onMenuAction?.(handleMenuAction);
-gigLoom.onOpenExternalPath?.(openProjectFromExternalPath);
+gigLoom.onOpenExternalPath?.((project) => accepted.then(() => openProjectFromExternalPath(project)));
 subscribe(renderAll);
 subscribe(hideOutdatedNotice);
 subscribe(autoSaveTrigger);
+subscribe(followLanguage);
 addEventListener("beforeunload", saveBeforeUnload);
 addEventListener("beforeunload", sendAppSettings);
 renderAll();

@@ -9,6 +9,7 @@ import {
 	type SetlistPhase,
 	type SetlistSong,
 } from "../planning/setlist/setlistSong.ts";
+import type { Consent } from "./consent/consent.ts";
 import type { LightshowWizardState } from "./export/lightshowWizardState.ts";
 import type { HelpMode } from "./help/helpMode.ts";
 import type { GenreLibrary } from "./song/genreDetails.ts";
@@ -38,6 +39,8 @@ export interface PageState {
 	masterMixes: Map<string, MasterMix>;
 	export: ExportState;
 	newProject: StartDialogState;
+	/** Null once the legal texts are accepted. */
+	consent: Consent | null;
 	/** Null while there is nothing to ask. */
 	question: Question | null;
 	/** Null while it is closed. */
@@ -159,6 +162,7 @@ export const state: PageState = {
 	masterMixes: new Map(),
 	export: IDLE_EXPORT,
 	newProject: { open: true, name: "Untitled Project", location: null },
+	consent: null,
 	question: null,
 	lightshowWizard: null,
 	isExportingCuePoints: false,
@@ -178,10 +182,11 @@ export const state: PageState = {
 	targetSongId: null,
 };
 
+type Dialog = "consent" | "question" | "settings" | "start" | "lightshow" | "export";
+
 /** The others wait behind it. */
-export function topmostDialog(
-	shown: PageState,
-): "question" | "settings" | "start" | "lightshow" | "export" | null {
+export function topmostDialog(shown: PageState): Dialog | null {
+	if (shown.consent) return "consent";
 	if (shown.question) return "question";
 	if (shown.settingsTab) return "settings";
 	if (shown.newProject.open) return "start";

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { CURRENT_VERSIONS } from "../../src/main/consent/legalTexts.ts";
 import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
 
 /** For steps in the window: the audio engine and the exports share the machine with all other tests. */
@@ -31,8 +32,24 @@ export interface RunningApplication {
 	close(): Promise<void>;
 }
 
-/** A user's home folder. Everything that the application remembers lies in it. */
+/**
+ * The home folder of somebody who has accepted the legal texts and taken the tour. Everything that the
+ * application remembers lies in it.
+ */
 export function createHome(): string {
+	const home = createNewHome();
+	const userData = join(home, ".config/GigLoom");
+	mkdirSync(userData, { recursive: true });
+	writeFileSync(join(userData, "consent.json"), JSON.stringify({ versions: CURRENT_VERSIONS }));
+	writeFileSync(
+		join(userData, "settings.json"),
+		JSON.stringify({ schemaVersion: 1, onboardingCompleted: true }),
+	);
+	return home;
+}
+
+/** Of somebody who starts the application for the first time. */
+export function createNewHome(): string {
 	const home = mkdtempSync(join(tmpdir(), "gigloom-home-"));
 	mkdirSync(join(home, "Music"));
 	return home;
@@ -42,8 +59,11 @@ export function removeHome(home: string): void {
 	rmSync(home, { recursive: true, force: true, maxRetries: 10 });
 }
 
-export async function startApplication(home: string): Promise<RunningApplication> {
-	putDrivenBrowserOnPath(home);
+export async function startApplication(
+	home: string,
+	...browserSwitches: string[]
+): Promise<RunningApplication> {
+	putDrivenBrowserOnPath(home, browserSwitches);
 	const portFile = join(home, ".config/GigLoom/browser/DevToolsActivePort");
 	rmSync(portFile, { force: true });
 	const host = startHost(home, { DISPLAY: ":0" });
@@ -57,7 +77,7 @@ export async function startApplication(home: string): Promise<RunningApplication
 	return {
 		page,
 		async close() {
-			if (host.exitCode === null) await page.close({ runBeforeUnload: true });
+			if (host.exitCode === null && !page.isClosed()) await page.close({ runBeforeUnload: true });
 			await ended;
 		},
 	};
@@ -82,12 +102,12 @@ export function startHost(home: string, environment: NodeJS.ProcessEnv, ...args:
 }
 
 /** The host takes the first browser that it finds: the system's own, which here needs no display. */
-function putDrivenBrowserOnPath(home: string): void {
+function putDrivenBrowserOnPath(home: string, switches: readonly string[]): void {
 	const folder = join(home, "bin");
 	mkdirSync(folder, { recursive: true });
 	writeFileSync(
 		join(folder, "chromium"),
-		`#!/bin/sh\nexec "${findBrowser()}" --headless=new --remote-debugging-port=0 "$@"\n`,
+		`#!/bin/sh\nexec "${findBrowser()}" --headless=new --remote-debugging-port=0 ${switches.join(" ")} "$@"\n`,
 		{ mode: 0o755 },
 	);
 }

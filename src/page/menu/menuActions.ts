@@ -35,6 +35,7 @@ type Need = keyof typeof MISSING;
 
 /** What to tell the user while something is missing; null when it is there. */
 const MISSING = {
+	noConsent: () => (state.consent ? t("busy.dialog") : null),
 	/** Behind a dialog the project stays as it is, and no work starts. */
 	noDialog: () => (topmostDialog(state) ? t("busy.dialog") : null),
 	/** The start dialog leads to another project itself. */
@@ -51,6 +52,11 @@ const MISSING = {
 
 const always = (run: () => unknown): Command => ({ run, needs: [] });
 
+const anytime = (run: () => unknown, ...needs: Need[]): Command => ({
+	run,
+	needs: ["noConsent", ...needs],
+});
+
 const whenFree = (run: () => unknown, ...needs: Need[]): Command => ({
 	run,
 	needs: ["noDialog", ...needs],
@@ -61,14 +67,14 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"set-language-de": always(() => applyLanguage("de")),
 	"set-language-en": always(() => applyLanguage("en")),
 	"toggle-theme": always(toggleTheme),
-	"check-for-updates": always(checkForUpdates),
-	"open-settings": always(openSettings),
+	"check-for-updates": anytime(checkForUpdates),
+	"open-settings": anytime(openSettings),
 
 	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"], waitsForWork: true },
 	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"], waitsForWork: true },
-	"save-project": { run: saveByHand, needs: ["folder"] },
+	"save-project": anytime(saveByHand, "folder"),
 	"save-project-as": whenFree(saveProjectAs),
-	"reveal-project-folder": { run: () => showProjectFolder(state.project.path ?? ""), needs: ["folder"] },
+	"reveal-project-folder": anytime(() => showProjectFolder(state.project.path ?? ""), "folder"),
 
 	"lightshow-export-wizard": whenFree(openLightshowExportWizard),
 	"cuepoints-export-wizard": whenFree(openCuePointsExport),
@@ -88,13 +94,13 @@ const COMMANDS: Record<MenuAction, Command> = {
 
 	"simple-create-als-and-open": whenFree(startExport),
 	"open-existing-als-in-ableton": whenFree(openLatestSet, "folder"),
-	"reveal-als-in-finder": { run: showLatestSet, needs: ["folder"] },
-	"reveal-ltc-map": { run: showTimecodeMap, needs: ["folder"] },
+	"reveal-als-in-finder": anytime(showLatestSet, "folder"),
+	"reveal-ltc-map": anytime(showTimecodeMap, "folder"),
 	"rerun-cue-click": whenFree(embedCuesAgain, "folder"),
 
 	"write-manifest-file": whenFree(writeManifest, "folder"),
-	"read-manifest-file": { run: readManifest, needs: ["folder"] },
-	"generate-diagnostic-bundle": always(writeDiagnosticBundle),
+	"read-manifest-file": anytime(readManifest, "folder"),
+	"generate-diagnostic-bundle": anytime(writeDiagnosticBundle),
 };
 
 /** The one gate between the menu and the page's commands. */

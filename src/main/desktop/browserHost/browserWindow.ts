@@ -121,7 +121,7 @@ function ignoreFailure(work: Promise<unknown>): void {
 
 /** An application does not update components, offer translations or ask for a search engine. */
 const QUIET = [
-	// Nor does it reach any other computer: there is no such proxy, and none is asked for this machine's addresses.
+	// Nor does it speak to other computers: there is no such proxy, and this machine's own pages need none.
 	"--proxy-server=127.0.0.1:9",
 	"--no-first-run",
 	"--no-default-browser-check",

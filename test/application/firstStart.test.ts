@@ -1,0 +1,68 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, type TestContext, test } from "vitest";
+import english from "../../src/page/texts/english.json";
+import german from "../../src/page/texts/german.json";
+import { createNewHome, removeHome, startApplication } from "./startApplication.ts";
+
+async function start({ onTestFinished }: TestContext, home: string, ...browserSwitches: string[]) {
+	const { page, close } = await startApplication(home, ...browserSwitches);
+	onTestFinished(close);
+	const press = (name: string) => page.getByRole("button", { name }).click();
+	const choose = async (menu: string, entry: string) => {
+		await page.getByRole("menuitem", { name: menu, exact: true }).click();
+		await page
+			.getByRole(/Deutsch|English/.test(entry) ? "menuitemradio" : "menuitem", { name: entry })
+			.click();
+	};
+	return { page, close, press, choose };
+}
+
+test("somebody new reads, and accepts, once", async (context) => {
+	const home = createNewHome();
+	context.onTestFinished(() => removeHome(home));
+
+	const first = await start(context, home);
+	await first.page.getByText(english["consent.sec.datenschutz"], { exact: true }).first().click();
+	await first.page.getByText("Who is responsible").waitFor();
+	await first.choose("File", "New Project");
+	await first.choose("Language", "Deutsch");
+	await first.page.getByText("Wer verantwortlich ist").waitFor();
+	const closed = first.page.waitForEvent("close");
+	await first.press(german["consent.decline"]);
+	await closed;
+	await first.close();
+
+	const networkLog = join(home, "network.json");
+	const second = await start(context, home, `--log-net-log=${networkLog}`);
+	const { page } = second;
+	const acceptButton = page.getByRole("button", { name: german["consent.accept"] });
+	await page.getByRole("checkbox").first().check();
+	expect(await acceptButton.isDisabled()).toBe(true);
+	await page.getByRole("checkbox").last().check();
+	await acceptButton.click();
+	await page.getByRole("button", { name: german["np.create"] }).waitFor();
+	await second.close();
+	expect(readConnections(networkLog)).toEqual(["127.0.0.1"]);
+
+	const third = await start(context, home);
+	await third.page.getByRole("button", { name: german["np.create"] }).waitFor();
+	await third.page.waitForTimeout(1000);
+	expect(await third.page.getByRole("dialog").count()).toBe(1);
+});
+
+/** The computers that the browser connected to, or looked for. */
+function readConnections(file: string): string[] {
+	const { constants, events }: NetworkLog = JSON.parse(readFileSync(file, "utf8"));
+	const { TCP_CONNECT_ATTEMPT, HOST_RESOLVER_MANAGER_JOB } = constants.logEventTypes;
+	const found = events.flatMap(({ type, params }) => {
+		if (type === TCP_CONNECT_ATTEMPT) return params?.address?.replace(/:\d+$/, "") ?? [];
+		return type === HOST_RESOLVER_MANAGER_JOB ? (params?.host ?? []) : [];
+	});
+	return [...new Set(found)];
+}
+
+interface NetworkLog {
+	constants: { logEventTypes: Record<string, number> };
+	events: { type: number; params?: { address?: string; host?: string } }[];
+}
