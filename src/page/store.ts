@@ -59,6 +59,10 @@ export interface PageState {
 	/** Null until a song's levels are shown. */
 	genreLibrary: GenreLibrary | null;
 	isGenreOpen: boolean;
+	/** The MIDI device whose details are shown; without one, the first. */
+	midiDeviceId: string | null;
+	/** The system's MIDI outputs. Null until the devices are shown. */
+	midiOutputs: readonly string[] | null;
 
 	statusOpen: boolean;
 	/** Null while help is off. */
@@ -174,6 +178,8 @@ export const state: PageState = {
 	updates: null,
 	genreLibrary: null,
 	isGenreOpen: false,
+	midiDeviceId: null,
+	midiOutputs: null,
 	statusOpen: false,
 	help: null,
 	isRenaming: false,

@@ -8,7 +8,9 @@ export function setProjectSetting<Key extends keyof ProjectSettings>(key: Key, v
 	update({ project: { ...state.project, settings: { ...state.project.settings, [key]: value } } });
 }
 
-export function toggleProjectSetting(key: "warp" | "ableSet" | "deepSections" | "autoMixStems"): void {
+export function toggleProjectSetting(
+	key: "warp" | "ableSet" | "deepSections" | "autoMixStems" | "midiEnabled",
+): void {
 	setProjectSetting(key, !state.project.settings[key]);
 }
 

@@ -1,5 +1,6 @@
 import {
 	deleteSectionFlagKey,
+	type SectionFlag,
 	type SectionFlagMap,
 	sectionFlagKey,
 	settleSectionFlags,
@@ -19,14 +20,29 @@ export function setSectionOption<Name extends OptionMap>(
 	value: Option<Name> | null,
 ): void {
 	mutateActiveSong((song) => {
-		const sections = sectionsInShow(song);
-		const start = sections[index]?.startSeconds;
-		const key = sectionFlagKey(start);
-		if (key === null) return;
-		const flagsMap: SectionFlagMap | undefined = song[name];
-		const others = deleteSectionFlagKey(settleSectionFlags(flagsMap, sections), start);
-		Object.assign(song, { [name]: value ? { ...others, [key]: value } : others });
+		Object.assign(song, { [name]: withOption<SectionFlag>(song, song[name], index, value || null) });
 	});
+}
+
+/** The scene that a MIDI device has at a section, from 0 on. */
+export function setMidiScene(deviceId: string, index: number, scene: number): void {
+	mutateActiveSong((song) => {
+		const scenes = withOption(song, song.midiScenes?.[deviceId], index, scene);
+		song.midiScenes = { ...song.midiScenes, [deviceId]: scenes };
+	});
+}
+
+function withOption<Value extends SectionFlag>(
+	song: SetlistSong,
+	flagsMap: SectionFlagMap<Value> | undefined,
+	index: number,
+	value: Value | null,
+): SectionFlagMap<Value> {
+	const sections = sectionsInShow(song);
+	const start = sections[index]?.startSeconds;
+	const key = sectionFlagKey(start);
+	const others = deleteSectionFlagKey(settleSectionFlags(flagsMap, sections), start);
+	return key === null || value === null ? others : { ...others, [key]: value };
 }
 
 /** How long before its section a cue is spoken has a meaning only where there is one. */

@@ -11,6 +11,7 @@ import { t } from "../texts/texts.ts";
 import { tabAbleton } from "./ableSet.ts";
 import { tabClick } from "./click.ts";
 import { tabKey } from "./key.ts";
+import { tabMidi } from "./midiDevices.ts";
 import { tabPlacement } from "./placement.ts";
 import { tabSections } from "./sections/tabSections.ts";
 import { closeDetail, renameSong, setActiveTab } from "./songCommands.ts";
@@ -28,6 +29,7 @@ const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateR
 	click: tabClick,
 	autotune: () => blankPage("spark", t("ph.autotune.ttl"), t("ph.autotune.desc")),
 	ableton: tabAbleton,
+	midi: tabMidi,
 	volume: tabVolume,
 	placement: tabPlacement,
 };

@@ -1,5 +1,6 @@
-/** The tabs of a song, in their order. */
-export const TABS = [
+import { MIDI_FEATURE_RELEASED } from "../../core/releasedFeatures.ts";
+
+const ALL_TABS = [
 	{ id: "bpm", icon: "bolt" },
 	{ id: "key", icon: "sharp" },
 	{ id: "stems", icon: "stems" },
@@ -7,11 +8,15 @@ export const TABS = [
 	{ id: "click", icon: "click" },
 	{ id: "autotune", icon: "spark" },
 	{ id: "ableton", icon: "split" },
+	{ id: "midi", icon: "note" },
 	{ id: "volume", icon: "faders" },
 	{ id: "placement", icon: "place" },
 ] as const;
 
-export type SongTab = (typeof TABS)[number]["id"];
+export type SongTab = (typeof ALL_TABS)[number]["id"];
+
+/** The tabs of a song, in their order. */
+export const TABS = ALL_TABS.filter(({ id }) => id !== "midi" || MIDI_FEATURE_RELEASED);
 
 /** As the piano has them, from C to B. */
 export const NOTES: readonly string[] = ["C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"];

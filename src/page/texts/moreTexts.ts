@@ -11,6 +11,8 @@ export const MORE_TEXTS = {
 		"click.intro.ableSet": "Silent in AbleSet mode.",
 		"aset.loop.title": "How often the section plays in all. 0 leaves it as it is.",
 		"aset.pause.title": "Playback waits before this section until somebody starts it again.",
+		"midi.remove.title": "Remove “{name}”?",
+		"midi.remove.text": "The scenes that you have chosen for it in your songs go with it.",
 		"help.title": "Help Mode",
 		"help.heading": "Context help",
 		"help.howTo": "Hover over an element to see an explanation. Click the i icon again to exit the mode.",
@@ -115,6 +117,8 @@ export const MORE_TEXTS = {
 		"click.intro.ableSet": "Im AbleSet-Modus stumm.",
 		"aset.loop.title": "Wie oft die Sektion insgesamt spielt. 0 lässt sie, wie sie ist.",
 		"aset.pause.title": "Vor dieser Sektion wartet die Wiedergabe, bis sie jemand wieder startet.",
+		"midi.remove.title": "„{name}“ entfernen?",
+		"midi.remove.text": "Die Scenes, die du in den Songs dafür gewählt hast, gehen mit.",
 		"help.title": "Hilfe-Modus",
 		"help.heading": "Kontext-Hilfe",
 		"help.howTo":
