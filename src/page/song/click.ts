@@ -34,8 +34,8 @@ export function tabClick(song: SetlistSong, state: PageState): TemplateResult {
 }
 
 function clickRows(song: SetlistSong, { songs, project }: PageState): TemplateResult[] {
-	const gapBars = song === songs[0] ? null : (song.placementGapBars ?? project.settings.songGapBars);
-	const { enabled, noteValue, countIn } = clickInShow(song, gapBars);
+	const { songGapBars } = project.settings;
+	const { enabled, noteValue, countIn } = clickInShow(song, { hasPrevious: song !== songs[0], songGapBars });
 	const noteButton = (value: string) => html`
 		<button class="tab" aria-pressed=${value === noteValue} @click=${() => setClick({ noteValue: value })}>
 			${value}

@@ -73,7 +73,7 @@ function buildSongModel(
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
 		placementGapBars: song.placementGapBars ?? null,
-		click: clickInShow(song, hasPrevious ? (song.placementGapBars ?? songGapBars) : null),
+		click: clickInShow(song, { hasPrevious, songGapBars }),
 		introCue: song.introCue ?? true,
 		sectionCues: song.sectionCues ?? {},
 		sectionLoops: song.sectionLoops ?? {},

@@ -129,10 +129,10 @@ export const DEFAULT_CLICK: Readonly<ClickOptions> = {
  * user gave it one; the first song has no gap before it.
  */
 export function clickInShow(
-	{ click }: Pick<SetlistSong, "click">,
-	gapBarsBefore: number | null,
+	{ click, placementGapBars }: Pick<SetlistSong, "click" | "placementGapBars">,
+	{ hasPrevious, songGapBars }: { hasPrevious: boolean; songGapBars: number },
 ): ClickOptions {
-	const hasRoom = gapBarsBefore === null || gapBarsBefore > 0;
+	const hasRoom = !hasPrevious || (placementGapBars ?? songGapBars) > 0;
 	return { ...DEFAULT_CLICK, ...(!hasRoom && { countIn: "0" }), ...click };
 }
 
