@@ -5,10 +5,11 @@ import {
 	createIdAllocator,
 	findDuplicateIds,
 	findMaxIdInUse,
+	nextPointeeIdEdits,
 	readNextPointeeId,
 	rewriteIdsWithMap,
-	writeNextPointeeId,
 } from "./ids.ts";
+import { applyEdits } from "./textEdits.ts";
 
 function countFrom(first: number): () => number {
 	let next = first;
@@ -32,7 +33,7 @@ test.each([
 	['<NextPointeeId Value="7"></NextPointeeId>', -3, '<NextPointeeId Value="1"></NextPointeeId>'],
 	["<LiveSet />", 9, "<LiveSet />"],
 ])("writes the next free id into %s", (set, value, expected) => {
-	expect(writeNextPointeeId(set, value)).toBe(expected);
+	expect(applyEdits(set, nextPointeeIdEdits(set, value))).toBe(expected);
 	expect(readNextPointeeId(set)).toBe(set.includes("7") ? 7 : undefined);
 });
 

@@ -1,5 +1,5 @@
 import { collectTagValueInts } from "./tagBlocks.ts";
-import { applyEdits, type TextEdit } from "./textEdits.ts";
+import type { TextEdit } from "./textEdits.ts";
 
 /** Gives a new id on every call. */
 export type IdSource = () => number;
@@ -51,11 +51,6 @@ export function readNextPointeeId(xml: string): number | undefined {
 }
 
 /** Live refuses a set whose `NextPointeeId` is not above all its ids. */
-export function writeNextPointeeId(xml: string, value: number): string {
-	return applyEdits(xml, nextPointeeIdEdits(xml, value));
-}
-
-/** The same, to be joined with a stage's other edits: every join copies the whole set. */
 export function nextPointeeIdEdits(xml: string, value: number): TextEdit[] {
 	const old = NEXT_POINTEE_ID.exec(xml);
 	if (!old) return [];

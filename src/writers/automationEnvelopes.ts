@@ -7,11 +7,9 @@ import {
 	readAttrValue,
 	type TagBlock,
 } from "../live-set/tagBlocks.ts";
-import { applyEdits, cutsOf, type TextEdit } from "../live-set/textEdits.ts";
-import { encodeLiveTimeSignature, parseTimeSignature } from "../live-set/timeSignature.ts";
-import { collectTopLevelTracks, type TrackEntry } from "../live-set/tracks.ts";
+import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
+import { encodeLiveTimeSignature } from "../live-set/timeSignature.ts";
 import { liveNumber } from "./donorValues.ts";
-import { findTrackByPath } from "./trackPaths.ts";
 
 /** From this beat of the arrangement on, a parameter has this value. */
 export interface AutomationStep {
@@ -30,8 +28,6 @@ export type AutomationEventType = "FloatEvent" | "EnumEvent" | "BoolEvent";
 export const BOOT_TIME = -63_072_000;
 
 export const DEFAULT_METER_TIMESIG_VALUE = encodeLiveTimeSignature(4, 4);
-
-const SUPPORTED_METERS = ["4/4", "3/4", "2/4", "6/8", "12/8", "5/4", "7/8"];
 
 /** Two events on one beat make a jump; a single one would make Live draw a ramp. */
 export function buildStepAutomationEvents(
@@ -76,22 +72,6 @@ export function buildAutomationEnvelopeXml({
 	);
 }
 
-export function getMainTrackTempoAutomationTargetId(xml: string): number | null {
-	return targetId(findTagBlock(findTagBlock(xml, "MainTrack")?.content ?? "", "Tempo"));
-}
-
-export function getMainTrackTimeSignatureAutomationTargetId(xml: string): number | null {
-	return targetId(findTagBlock(findTagBlock(xml, "MainTrack")?.content ?? "", "TimeSignature"));
-}
-
-export function getTrackVolumeAutomationTargetId(xml: string, trackPath: string): number | null {
-	return volumeTargetId(resolveTrackBlock(xml, trackPath)?.xml ?? "");
-}
-
-export function getTrackSpeakerOnAutomationTargetId(xml: string, trackPath: string): number | null {
-	return speakerTargetId(resolveTrackBlock(xml, trackPath)?.xml ?? "");
-}
-
 /** The fader of a track, by the track's own text: its range tells it from the volumes of other parameters. */
 export function volumeTargetId(track: string): number | null {
 	const volumes = Array.from(findTagBlocks(mixerOf(track), "Volume"));
@@ -115,10 +95,6 @@ function targetId(parameter: TagBlock | undefined): number | null {
 	return (parameter && readAttrInt(parameter.content, "AutomationTarget", "Id")) ?? null;
 }
 
-export function resolveTrackBlock(xml: string, trackPath: string): TrackEntry | undefined {
-	return findTrackByPath(collectTopLevelTracks(xml), trackPath);
-}
-
 /**
  * The edits that give a track new envelopes; `offset` is where the track begins in the text to edit. Live
  * follows only the first envelope of a parameter, so the old ones of the same parameters go. Give all
@@ -135,20 +111,4 @@ export function envelopeEdits(track: string, envelopes: readonly string[], offse
 	);
 	const start = offset + automation.start;
 	return [...cutsOf(replaced, start), appendToElement(list, envelopes.join(""), start)];
-}
-
-export function insertTrackAutomationEnvelopes(
-	xml: string,
-	trackPath: string,
-	envelopes: readonly string[],
-): { xml: string; inserted: number } {
-	const track = resolveTrackBlock(xml, trackPath);
-	const edits = track && envelopes.length > 0 ? envelopeEdits(track.xml, envelopes, track.start) : [];
-	return { xml: applyEdits(xml, edits), inserted: edits.length > 0 ? envelopes.length : 0 };
-}
-
-/** Live's number of a song's time signature; null for one that songs do not have. */
-export function meterStringToTimeSignatureValue(meter = "4/4"): number | null {
-	const signature = SUPPORTED_METERS.includes(meter.trim()) && parseTimeSignature(meter);
-	return signature ? encodeLiveTimeSignature(signature.numerator, signature.denominator) : null;
 }

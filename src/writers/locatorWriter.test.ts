@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { findTagBlocks, readAttrValue } from "../live-set/tagBlocks.ts";
-import { writeLocators } from "./locatorWriter.ts";
+import { applyEdits } from "../live-set/textEdits.ts";
+import { buildLocatorXml, locatorEdits } from "./locatorWriter.ts";
 
 const rows = [
 	{ time: 16, name: "> R&B" },
-	{ time: Number.NaN, name: "nowhere" },
 	{ time: 4, name: "STOP", annotation: "section:Outro" },
 ];
 
@@ -17,7 +17,8 @@ test.each([
 	["one list alone", "<Locators />"],
 ])("%s then holds exactly the new locators", (_what, set) => {
 	let id = 50;
-	const { xml, written, skipped } = writeLocators(set, rows, () => id++);
+	const texts = rows.map((row) => buildLocatorXml(row, () => id++));
+	const xml = applyEdits(set, locatorEdits(set, texts));
 	const locators = Array.from(findTagBlocks(xml, "Locator"), ({ content }) =>
 		["Time", "Name", "Annotation", "IsSongStart"].map((element) => readAttrValue(content, element)),
 	);
@@ -25,16 +26,10 @@ test.each([
 		["16", "&gt; R&amp;B", "", "false"],
 		["4", "STOP", "section:Outro", "false"],
 	]);
-	expect([written, skipped]).toEqual([2, [{ reason: "invalid_locator_row", row: rows[1] }]]);
 	expect(xml.match(/<Locator Id="(\d+)"/g)).toEqual(['<Locator Id="50"', '<Locator Id="51"']);
 	expect(xml.startsWith(set.slice(0, 9))).toBe(true);
 });
 
-test("a set without a list for locators stays as it is", () => {
-	const result = writeLocators("<LiveSet />", rows, () => 1);
-	expect(result).toEqual({
-		xml: "<LiveSet />",
-		written: 0,
-		skipped: [{ reason: "locators_container_missing" }],
-	});
+test("a set without a list for locators gets no edits", () => {
+	expect(locatorEdits("<LiveSet />", ["<Locator />"])).toEqual([]);
 });

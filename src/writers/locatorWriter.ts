@@ -1,11 +1,9 @@
 import { remapIdsInBlock } from "../live-set/alsIdRemap.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import { appendToElement, findTagBlock, findTagBlocks } from "../live-set/tagBlocks.ts";
-import { applyEdits, cutsOf, type TextEdit } from "../live-set/textEdits.ts";
-import type { TimelinePlan } from "../planning/setlistTimeline.ts";
+import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { readDonor } from "./donors.ts";
 import { setValues } from "./donorValues.ts";
-import type { SkipRecord, XmlWriteResult } from "./writeResult.ts";
 
 export interface LocatorRow {
 	/** In beats of the arrangement. */
@@ -29,21 +27,6 @@ export function locatorFromDonor(
 	return remapIdsInBlock(setValues(donor, values), allocId);
 }
 
-/** Gives the set these locators in place of all that it had. */
-export function writeLocators(xml: string, rows: readonly LocatorRow[], allocId: IdSource): XmlWriteResult {
-	if (rows.length === 0) return { xml, written: 0, skipped: [] };
-	const skipped: SkipRecord[] = [];
-	const locators: string[] = [];
-	for (const row of rows) {
-		if (Number.isFinite(row.time)) locators.push(buildLocatorXml(row, allocId));
-		else skipped.push({ reason: "invalid_locator_row", row });
-	}
-	if (locators.length === 0) return { xml, written: 0, skipped };
-	const edits = locatorEdits(xml, locators);
-	if (edits.length === 0) return { xml, written: 0, skipped: [{ reason: "locators_container_missing" }] };
-	return { xml: applyEdits(xml, edits), written: locators.length, skipped };
-}
-
 /** The edits after which the set has these locators and no others; none when it has no list for them. */
 export function locatorEdits(xml: string, locators: readonly string[]): TextEdit[] {
 	const outer = findTagBlock(xml, "Locators");
@@ -53,15 +36,4 @@ export function locatorEdits(xml: string, locators: readonly string[]): TextEdit
 	const text = locators.join("");
 	const addition = inner ? appendToElement(inner, text, outer.start) : appendToElement(outer, text);
 	return [...cutsOf(findTagBlocks(outer.content, "Locator"), outer.start), addition];
-}
-
-export function buildLocatorRowsFromTimeline({ songs }: TimelinePlan): LocatorRow[] {
-	return songs.flatMap(({ title, startBeat, stopBeat }, index) => {
-		const number = index + 1;
-		const name = title || `Song ${number}`;
-		return [
-			{ time: startBeat, name: `${String(number).padStart(2, "0")} ${name}` },
-			{ time: stopBeat, name: `STOP - ${name}` },
-		];
-	});
 }

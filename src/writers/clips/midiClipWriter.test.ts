@@ -2,10 +2,11 @@ import { expect, test } from "vitest";
 import { createIdAllocator } from "../../live-set/ids.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { applyEdits } from "../../live-set/textEdits.ts";
+import { collectTopLevelTracks } from "../../live-set/tracks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
-import { resolveTrackBlock } from "../automationEnvelopes.ts";
 import { builtInDonors } from "../builtInDonors.ts";
-import { writeMidiClipsToTrack } from "./midiClipWriter.ts";
+import { midiClipEdits } from "./midiClipWriter.ts";
 import { midiClipFromDonor, type PlannedMidiClip } from "./midiClipXml.ts";
 
 const set = readAlsXml(getBundledDefaultTemplateAssetPath());
@@ -39,22 +40,20 @@ test("notes stand by key and time, with ids below the clip's next one", () => {
 	]);
 });
 
-test("writing a track again leaves only the new clips, and none at all changes nothing", () => {
-	const allocId = createIdAllocator(set);
-	const write = (xml: string, ...plans: PlannedMidiClip[]) =>
-		writeMidiClipsToTrack(xml, "CLICK", plans, allocId);
-	const first = write(set, plan, { ...plan, startBeat: 12 });
-	const second = write(first.xml, { ...plan, name: "" }, { ...plan, name: "New" });
-	const names = Array.from(
-		findTagBlocks(resolveTrackBlock(second.xml, "CLICK")?.xml ?? "", "MidiClip"),
-		(clip) => readAttrValue(clip.content, "Name"),
-	);
-	expect(names).toEqual(["New"]);
-	expect(second.skipped).toEqual([{ reason: "missing_name", name: null }]);
-	expect(write(second.xml, { ...plan, notes: [note(Number.NaN, 0)] })).toMatchObject({
-		xml: second.xml,
-		written: 0,
-		skipped: [{ reason: "build_failed", name: "Click" }],
-	});
-	expect(writeMidiClipsToTrack(set, "no such track", [], allocId)).toMatchObject({ trackResolved: true });
+test("writing a track again leaves only the new clips, and an audio track of its name untouched", () => {
+	const write = (xml: string, trackPath: string, ...names: string[]) => {
+		const clips = names.map((name) => ({ ...plan, name }));
+		return applyEdits(
+			xml,
+			midiClipEdits(collectTopLevelTracks(xml), trackPath, clips, createIdAllocator(xml)),
+		);
+	};
+	const xml = write(write(set, "11 CLICK/CLICK", "Old", "Older"), "CLICK", "New");
+	const clips = collectTopLevelTracks(xml)
+		.filter(({ name }) => name === "CLICK")
+		.map((track) =>
+			Array.from(findTagBlocks(track.xml, "MidiClip"), ({ content }) => readAttrValue(content, "Name")),
+		);
+	expect(clips).toEqual([["New"], []]);
+	expect(write(set, "SOUNDCHECK/CLICK", "New")).toBe(set);
 });

@@ -1,18 +1,25 @@
 import type { IdSource } from "../../live-set/ids.ts";
+import type { TextEdit } from "../../live-set/textEdits.ts";
+import type { TrackEntry } from "../../live-set/tracks.ts";
+import { findTrackByPath } from "../trackPaths.ts";
 import { buildMidiClipXml, type PlannedMidiClip } from "./midiClipXml.ts";
-import { type ClipWriteResult, writeClipsToTrack } from "./trackClips.ts";
+import { replaceClips } from "./trackClips.ts";
 
-/** Gives a MIDI track its clips in place of all that it held, so that writing again repeats nothing. */
-export function writeMidiClipsToTrack(
-	xml: string,
+/**
+ * The edits after which a MIDI track holds these clips in place of all others, so that writing again repeats
+ * nothing. Without edits, the set has no such track.
+ */
+export function midiClipEdits(
+	tracks: readonly TrackEntry[],
 	trackPath: string,
-	plannedClips: readonly PlannedMidiClip[],
+	clips: readonly PlannedMidiClip[],
 	allocId: IdSource,
-): ClipWriteResult {
-	return writeClipsToTrack(xml, trackPath, {
-		type: "MidiTrack",
-		plans: plannedClips,
-		identify: ({ name }) => ({ name: name || null }),
-		build: (plan, report) => (plan.name ? buildMidiClipXml(plan, allocId) : report("missing_name")),
-	});
+): TextEdit[] {
+	// An audio track can have the same name.
+	const track = findTrackByPath(
+		tracks.filter(({ type }) => type === "MidiTrack" || type === "GroupTrack"),
+		trackPath,
+	);
+	const texts = track ? clips.map((clip) => buildMidiClipXml(clip, allocId)) : [];
+	return track ? replaceClips(track, "MidiTrack", texts) : [];
 }

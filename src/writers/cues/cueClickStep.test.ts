@@ -9,20 +9,19 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { audioClip, withAudioClips } from "../../../test/audioClips.ts";
 import { placeSongs } from "../../../test/setlists.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
-import { createIdAllocator } from "../../live-set/ids.ts";
 import { downgradeAlsFileToLive11 } from "../../live-set/live11.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { countTag, decodeXml } from "../../live-set/tagBlocks.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
-import { writeAudioClipsToTrack } from "../clips/audioClipWriter.ts";
 import { finalizeCueClick } from "./cueClickStep.ts";
 
 let projectPath: string;
@@ -64,11 +63,8 @@ test("a set gets its racks, sounds and clips once, however often they are embedd
 
 test("where every song plays its own click, none is made and none is missed", () => {
 	const { xml } = sets.read(alsPath);
-	const file = { path: "/Click.wav", relativePath: "", fileSize: 0, sampleRate: 48000, durationSeconds: 200 };
-	const clips = songs.map(({ contentStartBeat: startBeat }) => {
-		return { name: "Click", startBeat, durationBeats: 400, ...file };
-	});
-	sets.write(alsPath, writeAudioClipsToTrack(xml, "Click Audio", clips, createIdAllocator(xml)).xml);
+	const clips = songs.map(({ contentStartBeat: startBeat }) => audioClip({ startBeat }));
+	sets.write(alsPath, withAudioClips(xml, "Click Audio", clips));
 	const withStem = (muted: boolean) =>
 		embed({ click, stemAssignments: [assignStem("/Click.wav", { assignedStemSlot: "Click", muted })] });
 	expect(withStem(false)).toMatchObject({ wantClick: false, clipsWritten: { "Guide +LOOPGUIDE": 2 } });

@@ -3,13 +3,15 @@ import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import { createIdAllocator, writeNextPointeeId } from "../../live-set/ids.ts";
+import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { convertPartsToLive11, detectAlsVersion } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
+import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
+import { collectTopLevelTracks } from "../../live-set/tracks.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
-import { writeMidiClipsToTrack } from "../clips/midiClipWriter.ts";
+import { midiClipEdits } from "../clips/midiClipWriter.ts";
 import { backUpSet } from "../setBackups.ts";
 import {
 	buildCueClickNoteMaps,
@@ -125,19 +127,20 @@ function embed(
 		ableSet,
 	});
 
-	const allocId = createIdAllocator(withRacks.xml);
+	const { xml, injected, skipped } = withRacks;
+	const allocId = createIdAllocator(xml);
+	const tracksWithRacks = collectTopLevelTracks(xml);
 	const clipsWritten: Record<string, number> = {};
-	let { xml } = withRacks;
+	const edits: TextEdit[] = [];
 	for (const track of tracks) {
 		if (clips[track].length === 0) continue;
-		const result = writeMidiClipsToTrack(xml, track, clips[track], allocId);
-		xml = result.xml;
-		clipsWritten[track] = result.written;
+		const trackEdits = midiClipEdits(tracksWithRacks, track, clips[track], allocId);
+		edits.push(...trackEdits);
+		clipsWritten[track] = trackEdits.length > 0 ? clips[track].length : 0;
 	}
-	const { injected, skipped } = withRacks;
 	if (injected.length > 0 || Object.values(clipsWritten).some(Boolean)) {
 		if (!songs) backUpSet(projectPath, alsPath);
-		const written = writeNextPointeeId(xml, allocId.peekNext());
+		const written = applyEdits(xml, [...edits, ...nextPointeeIdEdits(xml, allocId.peekNext())]);
 		sets.write(alsPath, detectAlsVersion(set.xml).family === "11" ? convertPartsToLive11(written) : written);
 	}
 	const done = { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };

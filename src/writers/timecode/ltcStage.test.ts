@@ -1,16 +1,16 @@
 import { copyFileSync, existsSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { audioClip, withAudioClips } from "../../../test/audioClips.ts";
 import { compileLtcReader } from "../../../test/ltcReader.ts";
 import { placeSongs } from "../../../test/setlists.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
-import { createIdAllocator, findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
+import { findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { findTrackByName } from "../../live-set/tracks.ts";
 import type { SongToPlace } from "../../planning/setlistTimeline.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
-import { writeAudioClipsToTrack } from "../clips/audioClipWriter.ts";
 import { writeLtcToProjectAls } from "./ltcStage.ts";
 
 let projectPath: string;
@@ -74,10 +74,8 @@ test.each([24, 25, 30])("a desk at %d frames per second reads each song's hour o
 
 test("a song that brings its own timecode keeps it", () => {
 	const { xml } = sets.read(projectAlsPath);
-	const file = { path: "/ltc.wav", relativePath: "", fileSize: 0, sampleRate: 48000, durationSeconds: 200 };
-	const stem = { name: "Own LTC", startBeat: 476, durationBeats: 400, ...file };
-	const withStem = writeAudioClipsToTrack(xml, "LTC TIMECODE DROP IN", [stem], createIdAllocator(xml));
-	sets.write(projectAlsPath, withStem.xml);
+	const stem = audioClip({ name: "Own LTC", startBeat: 476 });
+	sets.write(projectAlsPath, withAudioClips(xml, "LTC TIMECODE DROP IN", [stem]));
 	expect(writeTimecode([{}, {}, {}]).result).toMatchObject({ ok: true, clipCount: 2, songCount: 3 });
 	expect(timecodeClips()).toMatchObject([
 		{ startBeat: 4, endBeat: 408 },

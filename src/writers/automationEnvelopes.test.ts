@@ -1,20 +1,17 @@
 import { expect, test } from "vitest";
 import { readAlsXml } from "../live-set/setFile.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../live-set/tagBlocks.ts";
+import { applyEdits } from "../live-set/textEdits.ts";
+import { collectTopLevelTracks, findTrackByName } from "../live-set/tracks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../templates/bundledDefaultTemplate.ts";
 import {
 	type AutomationEventType,
 	buildAutomationEnvelopeXml,
 	buildStepAutomationEvents,
-	getMainTrackTempoAutomationTargetId,
-	getMainTrackTimeSignatureAutomationTargetId,
-	getTrackSpeakerOnAutomationTargetId,
-	getTrackVolumeAutomationTargetId,
-	insertTrackAutomationEnvelopes,
-	meterStringToTimeSignatureValue,
+	envelopeEdits,
+	speakerTargetId,
 	volumeTargetId,
 } from "./automationEnvelopes.ts";
-import { appendMainTrackAutomation, appendTrackAutomation } from "./automationWriter.ts";
 
 const set = readAlsXml(getBundledDefaultTemplateAssetPath());
 
@@ -63,28 +60,17 @@ test("an envelope takes its id first, and a switch has words for its values", ()
 	expect(() => buildAutomationEnvelopeXml({ pointeeId: 7, events: [], allocId: () => 1 })).toThrow("events");
 });
 
-test("the set's first envelopes give way to those of the same parameter, others stay", () => {
-	const tempo = getMainTrackTempoAutomationTargetId(set);
-	const meter = getMainTrackTimeSignatureAutomationTargetId(set);
-	const { xml, written } = appendMainTrackAutomation(set, [envelope(tempo, 90.5)]);
-	expect(written).toBe(1);
-	expect(automation(findTagBlock(xml, "MainTrack")?.content ?? "")).toEqual([
-		[String(meter), "201"],
-		[String(tempo), "90.5"],
-	]);
-});
-
-test("a track gets its fader and its switch automated, and a second run repeats nothing", () => {
-	const fader = getTrackVolumeAutomationTargetId(set, "DRUMS/Drums 1");
-	const speaker = getTrackSpeakerOnAutomationTargetId(set, "DRUMS/Drums 1");
-	const first = appendTrackAutomation(set, "Drums 1", [envelope(fader), envelope(speaker, 1, "BoolEvent")]);
-	const second = insertTrackAutomationEnvelopes(first.xml, "Drums 1", [envelope(fader, 0.7)]);
-	expect([first.written, second.inserted]).toEqual([2, 1]);
-	const track = second.xml.slice(second.xml.lastIndexOf("<AudioTrack", second.xml.indexOf('"Drums 1"')));
-	expect(automation(track)).toEqual([
+test("envelopes take the place of those of the same parameters, others stay, and a second run repeats nothing", () => {
+	const track = findTrackByName(collectTopLevelTracks(set), "Drums 1")?.xml ?? "";
+	const [fader, speaker] = [volumeTargetId(track), speakerTargetId(track)];
+	const automate = (text: string, ...envelopes: string[]) =>
+		applyEdits(text, envelopeEdits(text, envelopes, 0));
+	const first = automate(track, envelope(fader), envelope(speaker, 1, "BoolEvent"));
+	expect(automation(automate(first, envelope(fader, 0.7)))).toEqual([
 		[String(speaker), "true"],
 		[String(fader), "0.7"],
 	]);
+	expect(envelopeEdits("<AudioTrack />", [envelope(7)], 0)).toEqual([]);
 });
 
 test("the fader is told from other volumes by its range", () => {
@@ -93,25 +79,4 @@ test("the fader is told from other volumes by its range", () => {
 	expect(volumeTargetId(`<Mixer>${volume(1, "0")}${volume(2, "0.0003162277571")}</Mixer>`)).toBe(2);
 	expect(volumeTargetId(`<Mixer>${volume(1, "0")}</Mixer>`)).toBe(1);
 	expect(volumeTargetId("<Mixer />")).toBeNull();
-});
-
-const setWith = (trackContent: string) =>
-	`<LiveSet><Tracks><AudioTrack Id="1"><Name Value="Lane" />${trackContent}</AudioTrack></Tracks></LiveSet>`;
-
-test.each([
-	["<X />", "Lane", { reason: "live_set_missing" }],
-	["<LiveSet />", "Lane", { reason: "tracks_block_missing" }],
-	[setWith(""), "Other", { reason: "track_not_found", trackPath: "Other" }],
-	[setWith(""), "BASS/Lane", { reason: "group_not_found", groupName: "BASS" }],
-	[setWith(""), "Lane", { reason: "envelopes_container_missing", trackPath: "Lane" }],
-	[setWith("<AutomationEnvelopes />"), "Lane", { reason: "envelopes_inner_missing", trackPath: "Lane" }],
-])("names what is missing: %s %s", (xml, path, reason) => {
-	expect(appendTrackAutomation(xml, path, [envelope(7)])).toEqual({ xml, written: 0, skipped: [reason] });
-});
-
-test("a meter is written with Live's own number", () => {
-	const numbers = ["4/4", "3/4", "2/4", " 6/8 ", "12/8", "5/4", "7/8", "9/8"].map(
-		meterStringToTimeSignatureValue,
-	);
-	expect(numbers).toEqual([201, 200, 199, 302, 308, 202, 303, null]);
 });
