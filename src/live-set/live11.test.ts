@@ -1,9 +1,5 @@
-import { readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
-import { temporaryFolder } from "../../test/temporaryFolder.ts";
-import { detectAlsVersion, downgradeAlsFileToLive11, downgradeAlsXmlToLive11 } from "./live11.ts";
-import { packAlsXml, readAlsXml } from "./setFile.ts";
+import { expect, test } from "vitest";
+import { detectAlsVersion, downgradeAlsXmlToLive11 } from "./live11.ts";
 
 const LIVE_11_ROOT =
 	'<Ableton MajorVersion="5" MinorVersion="11.0_11300" SchemaChangeCount="3" Creator="Ableton Live 11.3.21" Revision="5ac24cad7c51ea0671d49e6b4885371f15b57c1e">';
@@ -33,8 +29,6 @@ ${LIVE_11_ROOT}
 <MainTrackView />
 </Ableton>`;
 
-const folder = temporaryFolder(afterAll);
-
 test("a Live 12 set becomes one of Live 11, once", () => {
 	const { xml, transformations, fromInfo } = downgradeAlsXmlToLive11(LIVE_12_SET);
 	expect(xml).toBe(LIVE_11_SET);
@@ -57,16 +51,4 @@ test.each([
 ])("refuses %s", (xml, message) => {
 	expect(() => downgradeAlsXmlToLive11(xml)).toThrow(message);
 	expect(detectAlsVersion(xml).creator).toBeNull();
-});
-
-test("set files are converted in place, packed or plain, and Live 11 ones left alone", () => {
-	const path = join(folder, "show.als");
-	for (const data of [LIVE_12_SET, packAlsXml(LIVE_12_SET)]) {
-		writeFileSync(path, data);
-		expect(downgradeAlsFileToLive11(path)).toMatchObject({ filePath: path, wrote: true });
-		expect(readAlsXml(path)).toBe(LIVE_11_SET);
-	}
-	const converted = readFileSync(path);
-	expect(downgradeAlsFileToLive11(path).wrote).toBe(false);
-	expect(readFileSync(path)).toEqual(converted);
 });

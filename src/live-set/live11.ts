@@ -1,5 +1,3 @@
-import { writeFileSafely } from "../services/safeFiles.ts";
-import { packAlsXml, readAlsXml } from "./setFile.ts";
 import { findTagBlocks, readAttrValue } from "./tagBlocks.ts";
 import { applyEdits, cutsOf, replacementsOf, type TextEdit } from "./textEdits.ts";
 
@@ -58,15 +56,6 @@ export interface Live11DowngradeResult {
 	reason?: "already_live_11";
 	fromInfo: AlsVersionInfo;
 	toInfo: ({ family: "11" } & typeof LIVE_11_HEADER) | null;
-}
-
-/** Converts a set file in place. Throws when it cannot be read, converted or written; it is then untouched. */
-export function downgradeAlsFileToLive11(
-	filePath: string,
-): Live11DowngradeResult & { filePath: string; wrote: boolean } {
-	const result = downgradeAlsXmlToLive11(readAlsXml(filePath));
-	if (!result.skipped) writeFileSafely(filePath, packAlsXml(result.xml));
-	return { ...result, filePath, wrote: !result.skipped };
 }
 
 /** Makes a Live 12 set one that Live 11 opens; a Live 11 set comes back as it is. Throws for all others. */

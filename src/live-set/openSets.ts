@@ -49,6 +49,17 @@ export function createOpenSets(): OpenSets {
 	};
 }
 
+/** For a set that has no file yet: packing it takes longer than most steps that work on it. */
+export function keepInMemory(xml: string): OpenSets {
+	let set = setText(xml);
+	return {
+		read: () => set,
+		write: (_, xml) => {
+			set = setText(xml);
+		},
+	};
+}
+
 /** Changes with every write, also with one by another program. */
 function fileVersion(path: string): string {
 	const { ino, size, mtimeNs } = statSync(path, { bigint: true });

@@ -15,7 +15,8 @@ const groups = operations.filter(({ type }) => type === "create_group_track").ma
 export const GOLD_GROUPS: readonly string[] = groups.filter((name) => !OPTIONAL_GROUPS.includes(name));
 
 const firstTracks = Object.values(stemGroups).flatMap(({ members: [first] }) => first?.name ?? []);
-const GOLD_REQUIRED_TRACKS = Array.from(new Set([...GOLD_GROUPS, ...firstTracks]));
+/** What every set needs that shows are written into. */
+export const GOLD_REQUIRED_TRACKS: readonly string[] = Array.from(new Set([...GOLD_GROUPS, ...firstTracks]));
 
 /** The tracks of an empty Live set. */
 const STARTER_TRACKS = ["1-MIDI", "2-MIDI", "3-Audio", "4-Audio"];

@@ -22,6 +22,7 @@ import type {
 	BridgeSendAnswer,
 	BridgeStatusSnapshot,
 } from "../remote/udpBridgeRecords.ts";
+import type { SessionBuildReport, SessionFailure, SessionOptions } from "../session/sessionRecords.ts";
 import type { PresetInput, PresetModel, PresetSummary } from "./presets/presetModel.ts";
 
 /**
@@ -95,6 +96,14 @@ export const requests = {
 	generateProjectFolder: request<ExportRequestPayload, ExportResult>("gigloom:generate-project-folder"),
 	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, StepOutcome>(
 		"gigloom:rerun-cue-click",
+	),
+	// No screen sends these three; they are for the page's console.
+	buildGigLoomSession: request<SessionRequest, SessionBuildReport | SessionFailure>(
+		"gigloom:build-gigloom-session",
+	),
+	createAlsShell: request<SetShellRequest, SetShellResult>("gigloom:create-als-shell"),
+	inspectAlsForOpen: request<{ projectAlsPath: string; requiredTrackNames?: string[] }, SetInspectionResult>(
+		"gigloom:inspect-als-for-open",
 	),
 	openAbletonSet: request<{ projectAlsPath: string | null; projectPath?: string | null }, OpenStatus>(
 		"gigloom:open-ableton-set",
@@ -427,6 +436,51 @@ export interface ExportRequestPayload {
 }
 
 export type ExportResult = ProjectArtifactsResult;
+
+/** What is left out is as an export has it, but without timecode. */
+export type SessionRequest = Pick<SessionOptions, "projectPath" | "defaultAlsPath"> &
+	Partial<
+		Omit<SessionOptions, "writeLoopMarkers" | "writeAutoTuneClips" | "writeAbleSetClips" | "writeMidiDevices">
+	>;
+
+export interface SetShellRequest {
+	/** The folder of the project, or the one around it. */
+	outputRoot: string;
+	projectName: string;
+	templatePath: string;
+}
+
+export type SetShellResult =
+	| {
+			ok: boolean;
+			/** "generated_with_template_copy", or why there is no set. */
+			status: string;
+			projectPath: string;
+			targetAlsPath: string | null;
+			hasAls: boolean;
+			mode: "template_copy" | "assisted_only";
+			warning: string | null;
+	  }
+	| { ok: false; status: "invalid_input" | "error"; message: string };
+
+export type SetInspectionResult =
+	| {
+			ok: true;
+			status: "written_structure_present" | "written_structure_missing";
+			path: string;
+			/** SHA-256 of the file. */
+			hash: string;
+			containsRequiredTracks: boolean;
+			missingTrackNames: string[];
+			foundTrackNames: string[];
+	  }
+	| {
+			ok: false;
+			status: "missing_path" | "inspect_error";
+			path?: string;
+			error?: string;
+			containsRequiredTracks: false;
+	  };
 
 export interface OpenStatus {
 	/** Missing before the first attempt. */

@@ -180,6 +180,6 @@ function isFlagged(flags: SectionFlags): boolean {
 	return Object.values(flags).some(Boolean);
 }
 
-function numbered({ orderIndex }: TimelineSong, name: string): string {
+export function numbered({ orderIndex }: TimelineSong, name: string): string {
 	return `${String(orderIndex).padStart(2, "0")} ${name}`;
 }

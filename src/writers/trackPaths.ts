@@ -1,8 +1,12 @@
 import { decodeXml } from "../live-set/tagBlocks.ts";
-import { parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
+import { parseTrackId, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
 
 /** The track that a path names: by its own name, or by its group's and its own, joined by "/". */
-export function findTrackByPath(tracks: readonly TrackEntry[], path: string): TrackEntry | undefined {
+export function findTrackByPath(
+	tracks: readonly TrackEntry[],
+	path: string,
+	wantedType: TrackType | null = null,
+): TrackEntry | undefined {
 	const wanted = plainPath(path);
 	if (!wanted) return undefined;
 	const groupNames = new Map<number | undefined, string>();
@@ -10,7 +14,7 @@ export function findTrackByPath(tracks: readonly TrackEntry[], path: string): Tr
 		if (type === "GroupTrack") groupNames.set(parseTrackId(xml, type), name);
 	}
 	return tracks.find(({ type, xml, name = "" }) => {
-		if (type === "GroupTrack") return false;
+		if (type === "GroupTrack" || (wantedType && type !== wantedType)) return false;
 		const groupName = groupNames.get(readTrackGroupId(xml));
 		return plainPath(name) === wanted || (groupName && plainPath(`${groupName}/${name}`) === wanted);
 	});

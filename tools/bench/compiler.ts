@@ -1,49 +1,16 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { compileReferenceSession } from "../../src/compiler/referenceSessionCompiler.ts";
 import { createOpenSets } from "../../src/live-set/openSets.ts";
 import { packAlsXml, readAlsXml } from "../../src/live-set/setFile.ts";
 import { countTag } from "../../src/live-set/tagBlocks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../src/templates/bundledDefaultTemplate.ts";
-import { planShow } from "../../test/plannedShow.ts";
 import { bestMilliseconds } from "../bestTime.ts";
+import { makeShow } from "../bigShow.ts";
 
 const SONGS = 40;
-const SECTIONS = 10;
-const STEMS = [
-	["drums", 5],
-	["instrumental", 5],
-	["background_vocals", 3],
-	["bass", 2],
-	["lead_vocal", 1],
-] as const;
 const STAGES = ["structure_clean", "locators", "audio_clips", "midi_clips", "automation"];
-
-/** The plans of a show, with an empty file for every stem. */
-function makeShow(project: string, songCount: number) {
-	const lanes = STEMS.flatMap(([role, count]) => Array.from({ length: count }, () => role));
-	const songs = Array.from({ length: songCount }, (_, song) => ({
-		name: `Song No. ${song + 1}`,
-		bpm: 90 + (song % 50),
-		sections: Array.from({ length: SECTIONS }, (_, index) => ({
-			name: index % 2 ? "Chorus" : "Verse",
-			startSeconds: index * 20,
-			endSeconds: (index + 1) * 20,
-			confidence: 1,
-			source: "user",
-		})),
-		stems: lanes.map((role, stem) => {
-			const relativePath = `Samples/Song ${song + 1}/Stem ${stem + 1}.wav`;
-			return { role, relativePath, fileName: `Stem ${stem + 1}.wav`, filePath: join(project, relativePath) };
-		}),
-	}));
-	for (const { filePath } of songs.flatMap(({ stems }) => stems)) {
-		mkdirSync(dirname(filePath), { recursive: true });
-		writeFileSync(filePath, "");
-	}
-	return planShow(songs);
-}
 
 async function measureShow(songCount: number): Promise<number> {
 	const project = mkdtempSync(join(tmpdir(), "gigloom-bench-"));

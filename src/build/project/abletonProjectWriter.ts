@@ -50,6 +50,9 @@ function isProjectFolder(path: string, projectName: string): boolean {
 	);
 }
 
+/** Where a new set is made, beside the last one. */
+export const workingSetPath = (projectPath: string) => join(projectPath, ".export.als");
+
 /** Begins the project's set with a copy of the template; `putSetInPlace` ends the work on it. */
 export function copyTemplateAlsIntoProject(
 	projectPath: string,
@@ -61,7 +64,7 @@ export function copyTemplateAlsIntoProject(
 	if (!extensionOk) return refuse("template_invalid_extension");
 	if (!fileExists) return refuse("template_not_found");
 	if (placeholderDetected) return refuse("template_placeholder_blocked");
-	const workingAlsPath = join(projectPath, ".export.als");
+	const workingAlsPath = workingSetPath(projectPath);
 	copySafely(templatePath, workingAlsPath);
 	removeForeignDevices(workingAlsPath, projectPath);
 	return {
@@ -103,7 +106,7 @@ export function putSetInPlace(
 	projectPath: string,
 	workingAlsPath: string,
 	targetAlsPath: string,
-	timelinePlan: TimelinePlan,
+	timelinePlan: Pick<TimelinePlan, "songs">,
 ): void {
 	const formerAlsPath = findSetOfFormerName(projectPath, targetAlsPath);
 	for (const path of [targetAlsPath, formerAlsPath]) {

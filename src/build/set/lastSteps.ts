@@ -1,9 +1,10 @@
 import { errorMessage } from "../../core/errorMessage.ts";
 import { type Message, tell } from "../../core/messages.ts";
-import { downgradeAlsFileToLive11 } from "../../live-set/live11.ts";
+import { downgradeAlsXmlToLive11 } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { CLICK_TRACK } from "../../writers/cues/cueClickPlanner.ts";
 import { type CueClickResult, finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
+import type { BuildAnalysis } from "../analysisPass.ts";
 import { startStep } from "../exportProgress.ts";
 import type { StepOutcome } from "../projectArtifacts.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
@@ -11,7 +12,7 @@ import { addMidiDevices, type MidiDevicesReport } from "./midiDevices.ts";
 
 /** What became of a set after its stages. */
 export interface LastSteps {
-	cueClick: StepOutcome;
+	cueClick: CueClickResult;
 	/** Missing while no release has MIDI devices. */
 	midiDevices?: MidiDevicesReport;
 	/** Missing where the project is for Live 12. */
@@ -19,13 +20,19 @@ export interface LastSteps {
 	warnings: Message[];
 }
 
+/** What these steps need to know of a build. */
+export type SetToComplete = Pick<
+	GoldFullBuildRequest,
+	"projectPath" | "workingAlsPath" | "project" | "withMidiDevices" | "onProgress"
+> & { readonly analysis: Pick<BuildAnalysis, "timelinePlan" | "songDeepAnalysis" | "locatorPlan"> };
+
 const NO_DEVICES: Pick<LastSteps, "midiDevices" | "warnings"> = { warnings: [] };
 
 /**
  * Gives a set its click and cues, and the form of Live 11 where the project is for that. A step that fails
  * leaves the set whole, and a warning.
  */
-export function completeSet(request: GoldFullBuildRequest, sets: OpenSets): LastSteps {
+export function completeSet(request: SetToComplete, sets: OpenSets): LastSteps {
 	const { projectPath, workingAlsPath: alsPath, project, analysis, onProgress } = request;
 	startStep({ stage: "cue_click", percent: 96, nextPercent: 99 }, onProgress);
 	const { songs } = analysis.timelinePlan;
@@ -35,7 +42,7 @@ export function completeSet(request: GoldFullBuildRequest, sets: OpenSets): Last
 	if (project.settings?.abletonVersion !== "Live 11") return steps;
 
 	startStep({ stage: "live11_downgrade", percent: 99, nextPercent: 100 }, onProgress);
-	const live11Downgrade = convertToLive11(alsPath);
+	const live11Downgrade = convertToLive11(alsPath, sets);
 	return { ...steps, live11Downgrade, warnings: [...warnOfLiveVersion(live11Downgrade), ...steps.warnings] };
 }
 
@@ -54,9 +61,10 @@ function warnOfCues({
 	return [tell("cue_sounds_missing", { sounds: missingSounds.join(", ") })];
 }
 
-function convertToLive11(alsPath: string): StepOutcome {
+function convertToLive11(alsPath: string, sets: OpenSets): StepOutcome {
 	try {
-		const { reason } = downgradeAlsFileToLive11(alsPath);
+		const { xml, skipped, reason } = downgradeAlsXmlToLive11(sets.read(alsPath).xml);
+		if (!skipped) sets.write(alsPath, xml);
 		return { ok: true, reason };
 	} catch (error) {
 		return { ok: false, reason: "threw", error: errorMessage(error) };

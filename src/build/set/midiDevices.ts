@@ -7,7 +7,7 @@ import { applyEdits } from "../../live-set/textEdits.ts";
 import { resolveSectionControl } from "../../writers/midiDevices/profiles.ts";
 import { planSceneClipsForDevice } from "../../writers/midiDevices/sceneClips.ts";
 import { portRouting, writeMidiDeviceTracks } from "../../writers/midiDevices/tracks.ts";
-import type { GoldFullBuildRequest } from "./buildStage.ts";
+import type { SetToComplete } from "./lastSteps.ts";
 
 export type MidiDevicesReport =
 	| { applied: true; deviceCount: number; clipCount: number }
@@ -16,7 +16,7 @@ export type MidiDevicesReport =
 
 /** Gives a set the tracks that change the scenes of its project's MIDI devices. A failure leaves the set as it is. */
 export function addMidiDevices(
-	request: GoldFullBuildRequest,
+	request: SetToComplete,
 	sets: OpenSets,
 ): { midiDevices: MidiDevicesReport; warnings: Message[] } {
 	const { midiEnabled, midiDevices: devices = [] } = request.project.buildSettings;
@@ -34,7 +34,7 @@ export function addMidiDevices(
 }
 
 function applyMidiDeviceTracksToAls(
-	{ project, analysis, workingAlsPath }: GoldFullBuildRequest,
+	{ project, analysis, workingAlsPath }: SetToComplete,
 	sets: OpenSets,
 ): MidiDevicesReport {
 	const { timelinePlan: timeline, ...plans } = analysis;

@@ -17,10 +17,10 @@ import { resolveAudioTrackByGroupAndName } from "../clips/targetTracks.ts";
 import { realSteps } from "./automationSteps.ts";
 import type { StemFaderMutePlan, TrackAutomation } from "./stemFaderMutePlan.ts";
 
-/** What the whole set plays at; the first event of each holds from the beginning. */
+/** What the whole set plays at; the first event of each holds from the beginning. Null keeps the set's own. */
 export interface ShowTiming {
-	tempo: readonly AutomationEvent[];
-	meter: readonly AutomationEvent[];
+	tempo: readonly AutomationEvent[] | null;
+	meter: readonly AutomationEvent[] | null;
 }
 
 /** The edits that give the set this timing in place of its own; none when it has no parameters for it. */
@@ -40,6 +40,7 @@ export function timingEdits(
 		["Tempo", "FloatEvent", tempo],
 		["TimeSignature", "EnumEvent", meter],
 	] as const) {
+		if (!events) continue;
 		const parameter = findTagBlock(mainTrack.content, name)?.content ?? "";
 		const pointeeId = readAttrInt(parameter, "AutomationTarget", "Id");
 		if (pointeeId === undefined) return [];

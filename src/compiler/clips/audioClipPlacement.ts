@@ -10,9 +10,10 @@ import type { TrackEntry } from "../../live-set/tracks.ts";
 import { type AudioClip, audioClipFromDonor, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import { setValues } from "../../writers/donorValues.ts";
+import type { CompileOptions } from "../compileStage.ts";
 import type { ClipFileRef, FailedAudioClip, SkippedAudioClip } from "../report/audioClipReport.ts";
 import { extractAudioClipDonorForTrack } from "./clipDonors.ts";
-import type { ClipStageInput } from "./clipPlans.ts";
+import type { ClipPlans, ClipStageInput } from "./clipPlans.ts";
 import { needsReview, type PlannedAudioClip } from "./plannedAudioClips.ts";
 import { resolveAudioTrackByGroupAndName } from "./targetTracks.ts";
 
@@ -31,6 +32,11 @@ interface Lane {
 	clips: string[];
 }
 
+export interface AudioClipContext extends Pick<ClipStageInput, "set" | "reference"> {
+	plans: Pick<ClipPlans, "stemDeepAnalysis">;
+	options: Pick<CompileOptions, "warpEnabled" | "missingGuideDonorPolicy">;
+}
+
 type Obstacle = Omit<FailedAudioClip, "stemId">;
 
 const DEFAULT_SAMPLE_RATE = 44_100;
@@ -38,7 +44,7 @@ const DEFAULT_SAMPLE_RATE = 44_100;
 /** Gives every planned stem its clip, or says what is in the way. The plans of a track come in order of time. */
 export function placeAudioClips(
 	planned: readonly PlannedAudioClip[],
-	{ set, reference, plans, options }: ClipStageInput,
+	{ set, reference, plans, options }: AudioClipContext,
 	allocId: IdSource,
 ): PlacedAudioClips {
 	const { warpEnabled = false, missingGuideDonorPolicy = "defer_cue" } = options;

@@ -23,7 +23,11 @@ const EXPLANATIONS = {
 
 /** Every stem of the show that did not become a clip, with the reason. */
 export function listStemsWithoutClip(
-	{ timeline, stemDeepAnalysis, laneAssignmentPlan }: ClipPlans,
+	{
+		timeline,
+		stemDeepAnalysis,
+		laneAssignmentPlan,
+	}: Pick<ClipPlans, "timeline" | "stemDeepAnalysis" | "laneAssignmentPlan">,
 	{ clipFileRefs, skippedClips, failedClips }: PlacedAudioClips,
 ): StemWithoutClip[] {
 	const titles = new Map(timeline.songs.map(({ songId, title }) => [songId, title]));

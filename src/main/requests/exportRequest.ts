@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import { buildLoudnessPlan } from "../../analysis/mix/loudnessNormalizer.ts";
 import type { TellProgress } from "../../build/exportProgress.ts";
@@ -60,6 +61,7 @@ async function rerunCueClick(request: {
 	const { projectPath, alsPath, project } = request;
 	if (!projectPath || !alsPath || !project) return { ok: false, reason: "missing_args" };
 	if (dirname(resolve(alsPath)) !== resolve(projectPath)) return { ok: false, reason: "set_outside_project" };
+	if (!existsSync(alsPath)) return { ok: false, reason: "missing_input" };
 	try {
 		const sets = createOpenSets();
 		return await buildInProject(projectPath, () =>

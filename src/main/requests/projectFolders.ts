@@ -45,13 +45,19 @@ function fail(message: string, error?: string) {
 	return { ok: false, canceled: false, message, error } as const;
 }
 
-/** Runs a build, one at a time and with no change of project meanwhile. */
-export async function buildInProject<Result>(
+export function buildInProject<Result>(
 	projectPath: string,
 	build: () => Result | Promise<Result>,
 ): Promise<Result> {
+	return buildAlone(() => {
+		if (!isProjectFolder(projectPath)) throw new Error(`Hier liegt kein GigLoom-Projekt: ${projectPath}`);
+		return build();
+	});
+}
+
+/** Runs a build, one at a time and with no change of project meanwhile. */
+export async function buildAlone<Result>(build: () => Result | Promise<Result>): Promise<Result> {
 	if (buildRuns) throw new Error(wordMessage(BUILD_RUNS, getLanguage()));
-	if (!isProjectFolder(projectPath)) throw new Error(`Hier liegt kein GigLoom-Projekt: ${projectPath}`);
 	buildRuns = true;
 	try {
 		return await build();

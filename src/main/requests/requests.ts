@@ -28,6 +28,7 @@ import { chooseFile, chooseFolder } from "./choosePath.ts";
 import { registerExportRequests } from "./exportRequest.ts";
 import { registerPresetRequests } from "./presetRequests.ts";
 import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
+import { registerSessionRequests } from "./sessionRequests.ts";
 import { registerSetLauncher } from "./setLauncher.ts";
 
 type RequestDesktop = Pick<
@@ -46,6 +47,7 @@ export function registerIpcHandlers(desktop: RequestDesktop): void {
 	registerAudioEngineRequests(desktop);
 	desktop.answer(requests.generateBuildPlan, ({ project, mode }) => buildPlanFromProject(project, mode));
 	registerExportRequests(desktop);
+	registerSessionRequests(desktop);
 	registerSetLauncher(desktop);
 	registerReports(desktop);
 	registerSettingsRequests(desktop);

@@ -16,10 +16,7 @@ export function midiClipEdits(
 	allocId: IdSource,
 ): TextEdit[] {
 	// An audio track can have the same name.
-	const track = findTrackByPath(
-		tracks.filter(({ type }) => type === "MidiTrack" || type === "GroupTrack"),
-		trackPath,
-	);
+	const track = findTrackByPath(tracks, trackPath, "MidiTrack");
 	const texts = track ? clips.map((clip) => buildMidiClipXml(clip, allocId)) : [];
 	return track ? replaceClips(track, "MidiTrack", texts) : [];
 }

@@ -8,7 +8,6 @@ import { type ClipPlacement, liveNumber, placeClip } from "../donorValues.ts";
 export interface PlannedMidiClip extends ClipPlacement {
 	/** An index of Live's palette; without one the clip has the donor's colour. */
 	color?: number;
-	songId?: string | null;
 	notes: readonly PlannedMidiNote[];
 }
 

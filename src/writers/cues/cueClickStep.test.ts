@@ -1,12 +1,4 @@
-import {
-	copyFileSync,
-	existsSync,
-	mkdirSync,
-	readdirSync,
-	readFileSync,
-	rmSync,
-	writeFileSync,
-} from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { audioClip, withAudioClips } from "../../../test/audioClips.ts";
@@ -16,7 +8,7 @@ import { projectOf } from "../../../test/stemRows.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
-import { downgradeAlsFileToLive11 } from "../../live-set/live11.ts";
+import { downgradeAlsXmlToLive11 } from "../../live-set/live11.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { countTag, decodeXml } from "../../live-set/tagBlocks.ts";
@@ -73,7 +65,7 @@ test("where every song plays its own click, none is made and none is missed", ()
 
 test("a set for Live 11 gets them in the form that Live 11 reads", () => {
 	embed({ click });
-	downgradeAlsFileToLive11(alsPath);
+	sets.write(alsPath, downgradeAlsXmlToLive11(sets.read(alsPath).xml).xml);
 	const [rootTag] = /<Ableton [^>]*>/.exec(readAlsXml(alsPath)) ?? [];
 	expect(embed({ click }, null)).toMatchObject({ ok: true, clipsWritten: { CLICK: 2 } });
 	const xml = readAlsXml(alsPath);
@@ -94,6 +86,4 @@ test("a set that needs nothing or cannot be read stays as it is", () => {
 	writeFileSync(alsPath, before.subarray(0, 1000));
 	expect(embed({ click })).toMatchObject({ ok: false, reason: "threw" });
 	expect(readFileSync(alsPath)).toHaveLength(1000);
-	rmSync(alsPath);
-	expect(embed({ click })).toEqual({ ok: false, reason: "missing_input" });
 });

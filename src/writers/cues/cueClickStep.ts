@@ -41,7 +41,7 @@ export interface CueClickOptions {
 export interface CueClickResult {
 	ok: boolean;
 	/** Why nothing was embedded. */
-	reason?: "missing_input" | "cueclick_off" | "no_rack_assets" | "threw";
+	reason?: "cueclick_off" | "no_rack_assets" | "threw";
 	error?: string;
 	/** False, too, when every song brings its own. */
 	wantClick?: boolean;
@@ -71,9 +71,7 @@ const CUE_SOUND = new RegExp(`${SOUNDS_IN_PROJECT}/([^"]+)"`, "g");
  * repeated. Whatever goes wrong, the set stays whole.
  */
 export function finalizeCueClick(options: CueClickOptions): CueClickResult {
-	const { projectPath, alsPath, project } = options;
-	if (!projectPath || !existsSync(alsPath)) return { ok: false, reason: "missing_input" };
-	const intent = cueClickIntentFromProject(project);
+	const intent = cueClickIntentFromProject(options.project);
 	if (!intent.wantClick && !intent.wantCue) {
 		return { ok: true, reason: "cueclick_off", ...intent, injected: [], skipped: [], copiedSounds: 0 };
 	}

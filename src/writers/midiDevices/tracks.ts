@@ -19,7 +19,7 @@ export interface MidiDeviceTrack {
 	sceneClips: readonly SceneClip[];
 }
 
-const GROUP_NAME = "MIDI DEVICES";
+export const DEVICE_GROUP = "MIDI DEVICES";
 const TOP_LEVEL = -1;
 
 /** The devices stand between the tracks that steer the show and those that play it. */
@@ -41,7 +41,7 @@ export function writeMidiDeviceTracks(
 	devices: readonly MidiDeviceTrack[],
 	allocId: IdSource,
 ): TextEdit[] {
-	const oldGroup = findTrackByName(tracks, GROUP_NAME, "GroupTrack");
+	const oldGroup = findTrackByName(tracks, DEVICE_GROUP, "GroupTrack");
 	const oldTracks = tracks.filter((track) =>
 		[track, ...groupsAround(track, tracks)].some((group) => group === oldGroup),
 	);
@@ -74,7 +74,7 @@ function findNextTrack(tracks: readonly TrackEntry[]): TrackEntry | undefined {
 }
 
 function makeGroup(parentId = TOP_LEVEL, tracks: readonly TrackEntry[], allocId: IdSource): string {
-	const values = { EffectiveName: GROUP_NAME, UserName: GROUP_NAME, TrackGroupId: parentId };
+	const values = { EffectiveName: DEVICE_GROUP, UserName: DEVICE_GROUP, TrackGroupId: parentId };
 	const xml = fitTrack(setValues(readDonor("midi_device_group_donor.xml"), values), tracks, allocId);
 	const output = describeOutput(parentId === TOP_LEVEL ? "Main" : "Group");
 	return applyEdits(xml, output ? outputEdits({ xml, start: 0 }, "AudioOutputRouting", output) : []);

@@ -56,7 +56,7 @@ export type LtcStageResult =
 	| { ok: false; reason: string; error?: string; songCount?: number };
 
 /** One file of timecode and its clip. */
-interface Stripe {
+export interface Stripe {
 	relativePath: string;
 	name: string;
 	startBeat: number;
@@ -146,7 +146,7 @@ function stripeOfSet(totalLengthBeats: number, bpm: number): Stripe {
 }
 
 /** A file that is there stays: the sets of earlier exports play it. */
-function writeStripe(stripe: Stripe, projectPath: string, fps: number, allocId: IdSource) {
+export function writeStripe(stripe: Stripe, projectPath: string, fps: number, allocId: IdSource) {
 	const { name, startBeat, endBeat, durationSeconds, startTimecode } = stripe;
 	const timecode = { durationSeconds, fps, startTimecode };
 	const filePath = findFreePath(

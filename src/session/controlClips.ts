@@ -1,0 +1,152 @@
+import type { BuildAnalysis } from "../build/analysisPass.ts";
+import { buildMidiControlPlan } from "../compiler/clips/sectionControlPlan.ts";
+import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../live-set/ableSetNotation.ts";
+import { numbered } from "../planning/locatorPlan.ts";
+import type { TimelineSong } from "../planning/setlistTimeline.ts";
+import type { PlannedMidiClip } from "../writers/clips/midiClipXml.ts";
+
+/** The tracks that steer what listens to the show. */
+export const CONTROL_TRACKS = {
+	sections: ABLESET_SECTIONS_TRACK_NAME,
+	loopMarkers: "LOOP MARKER",
+	key: "AUTO TUNE/KEY",
+	retuneSpeed: "AUTO TUNE/RETUNE SPEED",
+	bypass: "AUTO TUNE/BYPASS",
+	ableSet: "CONTROLS/AbleSet",
+} as const;
+
+interface ControlOptions {
+	minSectionConfidence: number;
+	writeLoopMarkers: boolean;
+	writeAutoTuneClips: boolean;
+	writeAbleSetClips: boolean;
+}
+
+type PlannedSections = Pick<BuildAnalysis, "timelinePlan" | "songDeepAnalysis" | "locatorPlan">;
+
+/** A clip's colour in Live's palette, and the note at its start that devices on the track wait for. */
+interface ClipKind {
+	color: number;
+	pitch: number;
+}
+
+const SECTION_PITCH = 36;
+const LOOP_MARKER: ClipKind = { color: 27, pitch: 36 };
+const ABLESET: ClipKind = { color: 4, pitch: 36 };
+const KEY: ClipKind = { color: 13, pitch: 48 };
+const RETUNE_SPEED: ClipKind = { color: 13, pitch: 50 };
+const BYPASS: ClipKind = { color: 13, pitch: 52 };
+
+const SECTION_COLORS: ReadonlyMap<string, number> = new Map([
+	["hook", 1],
+	["chorus", 1],
+	["refrain", 1],
+	["verse", 8],
+	["part", 8],
+	["bridge", 17],
+	["prechorus", 17],
+	["pre-chorus", 17],
+	["outro", 4],
+	["end", 4],
+	["ending", 4],
+	["fadeout", 4],
+	["intro", 27],
+	["count-in", 27],
+	["countin", 27],
+	["count", 27],
+	["drop", 25],
+	["break", 59],
+	["breakdown", 59],
+	["solo", 13],
+]);
+const OTHER_SECTION_COLOR = 8;
+
+/** By their tracks. Those of one track never overlap, as the songs may. */
+export function planControlClips(
+	plans: PlannedSections,
+	options: ControlOptions,
+): Map<string, PlannedMidiClip[]> {
+	const { songs } = plans.timelinePlan;
+	const clips = new Map([[CONTROL_TRACKS.sections as string, planSectionClips(plans, options)]]);
+	if (options.writeLoopMarkers) {
+		clips.set(
+			CONTROL_TRACKS.loopMarkers,
+			clipForEachSong(songs, LOOP_MARKER, (song) => ({ name: `LM ${nameSong(song)}` })),
+		);
+	}
+	if (options.writeAutoTuneClips) {
+		const keys = new Map(plans.songDeepAnalysis.songs.map(({ songId, key }) => [songId, key]));
+		clips.set(
+			CONTROL_TRACKS.key,
+			clipForEachSong(songs, KEY, (song) => nameKey(nameSong(song), keys.get(song.songId))),
+		);
+		clips.set(CONTROL_TRACKS.retuneSpeed, clipForEachSong(songs, RETUNE_SPEED));
+		clips.set(CONTROL_TRACKS.bypass, clipForEachSong(songs, BYPASS));
+	}
+	if (options.writeAbleSetClips) clips.set(CONTROL_TRACKS.ableSet, clipForEachSong(songs, ABLESET));
+	return clips;
+}
+
+/** They lie where an export has them. */
+function planSectionClips(
+	{ timelinePlan: timeline, ...plans }: PlannedSections,
+	{ minSectionConfidence }: ControlOptions,
+): PlannedMidiClip[] {
+	const options = { sectionConfidenceThreshold: minSectionConfidence };
+	const songs = new Map(timeline.songs.map((song) => [song.songId, song]));
+	return buildMidiControlPlan({ ...plans, timeline, options }).generatedClips.map((section) => {
+		const { songId, startBeat, durationBeats } = section;
+		const name = titleCaseSectionName(section.name);
+		const song = songs.get(songId);
+		return {
+			name: song ? numbered(song, name) : name,
+			startBeat,
+			durationBeats,
+			color: colorForSectionName(name),
+			notes: startNote(SECTION_PITCH),
+		};
+	});
+}
+
+/** "Verse 2" has the colour of "Verse", and so has "Verse Soft". */
+export function colorForSectionName(name: string): number {
+	const plain = name.trim().toLowerCase();
+	const withoutNumber = plain.replace(/[\s_-]*\d+$/, "");
+	const [firstWord = ""] = withoutNumber.split(/[\s_-]+/);
+	const known = [plain, withoutNumber, firstWord].find((word) => SECTION_COLORS.has(word));
+	return SECTION_COLORS.get(known ?? "") ?? OTHER_SECTION_COLOR;
+}
+
+/** From the song's marker on, until it ends or the next one begins. */
+function clipForEachSong(
+	songs: readonly TimelineSong[],
+	{ color, pitch }: ClipKind,
+	describe: (song: TimelineSong) => Pick<PlannedMidiClip, "name" | "annotation"> = (song) => ({
+		name: nameSong(song),
+	}),
+): PlannedMidiClip[] {
+	return songs.map((song, index) => {
+		const { startBeat, stopBeat } = song;
+		const endBeat = Math.min(stopBeat, songs[index + 1]?.startBeat ?? stopBeat);
+		return {
+			...describe(song),
+			startBeat,
+			durationBeats: endBeat - startBeat,
+			color,
+			notes: startNote(pitch),
+		};
+	});
+}
+
+function nameSong(song: TimelineSong): string {
+	return numbered(song, song.title);
+}
+
+/** "01 Title (A minor)", for locators and clips alike. */
+export function nameKey(name: string, key: string | undefined): { name: string; annotation?: string } {
+	return key && key !== "unknown" ? { name: `${name} (${key})`, annotation: `key:${key}` } : { name };
+}
+
+function startNote(pitch: number): PlannedMidiClip["notes"] {
+	return [{ pitch, time: 0, duration: 1 / 16, velocity: 100 }];
+}

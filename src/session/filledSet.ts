@@ -1,0 +1,116 @@
+import { type PlacedAudioClips, placeAudioClips } from "../compiler/clips/audioClipPlacement.ts";
+import {
+	buildSafePlannedAudioClipsFromInputs,
+	type PlannedAudioClip,
+} from "../compiler/clips/plannedAudioClips.ts";
+import { sanitizeAbleSetViewData } from "../live-set/ableSetViewData.ts";
+import { type IdAllocator, type IdSource, nextPointeeIdEdits } from "../live-set/ids.ts";
+import { convertPartsToLive11, detectAlsVersion } from "../live-set/live11.ts";
+import { type SetText, setText } from "../live-set/openSets.ts";
+import { applyEdits, type TextEdit } from "../live-set/textEdits.ts";
+import { midiClipEdits } from "../writers/clips/midiClipWriter.ts";
+import type { PlannedMidiClip } from "../writers/clips/midiClipXml.ts";
+import { buildLocatorXml, locatorEdits } from "../writers/locatorWriter.ts";
+import { planControlClips } from "./controlClips.ts";
+import type { ExportedShow } from "./exportedShow.ts";
+import { clearFormerShow } from "./formerShow.ts";
+import type {
+	SessionAutomationReport,
+	SessionOptions,
+	SessionTimecodeReport,
+	TrackClipCount,
+} from "./sessionRecords.ts";
+import { automateSongs } from "./songAutomation.ts";
+import { planLocators } from "./songLocators.ts";
+import { addTimecode, NO_TIMECODE } from "./songTimecode.ts";
+
+/** The stems of the show on the lanes of a set. */
+export interface PlacedStems extends PlacedAudioClips {
+	planned: readonly PlannedAudioClip[];
+}
+
+export interface FilledSet {
+	xml: string;
+	locatorsWritten: number;
+	controlTracks: Record<string, TrackClipCount>;
+	automation: SessionAutomationReport;
+	ltc: SessionTimecodeReport;
+}
+
+export function placeStems(
+	set: SetText,
+	{ project, analysis }: ExportedShow,
+	allocId: IdSource,
+): PlacedStems {
+	const planned = buildSafePlannedAudioClipsFromInputs(
+		analysis.stemDeepAnalysis,
+		analysis.laneAssignmentPlan,
+	);
+	const context = {
+		set,
+		// Clips that another show left there are no models for this one's.
+		reference: setText(""),
+		plans: analysis,
+		options: { warpEnabled: project.buildSettings.warpEnabled },
+	};
+	return { planned, ...placeAudioClips(planned, context, allocId) };
+}
+
+/** The set with this show in place of the one that it held. All edits are joined once: each join copies the set. */
+export function fillSet(
+	set: SetText,
+	{ project, analysis }: ExportedShow,
+	stems: PlacedStems,
+	options: SessionOptions,
+	allocId: IdAllocator,
+): FilledSet {
+	const { projectPath } = options;
+	const { tracks } = set;
+	const rows = planLocators(analysis, options);
+	const locators = locatorEdits(
+		set.xml,
+		rows.map((row) => buildLocatorXml(row, allocId)),
+	);
+	const controls = writeControlClips(set, planControlClips(analysis, options), allocId);
+	const { timing, faders, ...automated } = automateSongs(set, analysis, options, allocId);
+	const { songs } = analysis.timelinePlan;
+	const timecode = options.writeLtcTimecode
+		? addTimecode({ projectPath, songs, tracks, allocId, stems: stems.clipFileRefs })
+		: { edits: [], ltc: NO_TIMECODE };
+
+	// The tracks of the former show are cut clean already.
+	const additions = [...controls.edits, ...faders].filter(({ text }) => text !== "");
+	const edits = [
+		...clearFormerShow(tracks),
+		...stems.edits,
+		...additions,
+		...locators,
+		...timing,
+		...timecode.edits,
+		...nextPointeeIdEdits(set.xml, allocId.peekNext()),
+	];
+	const { xml } = sanitizeAbleSetViewData(applyEdits(set.xml, edits), project.name);
+	const keyAnnotatedLocators = rows.filter(({ annotation }) => annotation?.startsWith("key:")).length;
+	return {
+		xml: detectAlsVersion(set.xml).family === "11" ? convertPartsToLive11(xml) : xml,
+		locatorsWritten: locators.length > 0 ? rows.length : 0,
+		controlTracks: controls.tracks,
+		automation: { ...automated.report, keyAnnotatedLocators },
+		ltc: timecode.ltc,
+	};
+}
+
+function writeControlClips(
+	{ tracks }: SetText,
+	clipsByTrack: ReadonlyMap<string, readonly PlannedMidiClip[]>,
+	allocId: IdSource,
+): { edits: TextEdit[]; tracks: Record<string, TrackClipCount> } {
+	const edits: TextEdit[] = [];
+	const counts = Array.from(clipsByTrack, ([trackPath, clips]) => {
+		const trackEdits = midiClipEdits(tracks, trackPath, clips, allocId);
+		edits.push(...trackEdits);
+		const count = { planned: clips.length, written: trackEdits.length > 0 ? clips.length : 0 };
+		return [trackPath, count] as const;
+	});
+	return { edits, tracks: Object.fromEntries(counts) };
+}

@@ -1,0 +1,137 @@
+import type { LastSteps } from "../build/set/lastSteps.ts";
+import { listStemsWithoutClip, warnOfStemsWithoutClip } from "../compiler/clips/stemsWithoutClip.ts";
+import { nowIso } from "../core/ids.ts";
+import { type Message, tell, wordMessage } from "../core/messages.ts";
+import { groupBy } from "../import/groupBy.ts";
+import { getLanguage } from "../services/language.ts";
+import { CLICK_TRACK } from "../writers/cues/cueClickPlanner.ts";
+import { CONTROL_TRACKS } from "./controlClips.ts";
+import type { ExportedShow } from "./exportedShow.ts";
+import type { FilledSet, PlacedStems } from "./filledSet.ts";
+import type {
+	ControlClipReport,
+	SessionBuildReport,
+	SessionTimecodeReport,
+	TrackClipCount,
+} from "./sessionRecords.ts";
+
+type FileIdentity = Pick<
+	SessionBuildReport,
+	"finalAlsPath" | "finalAlsSha256" | "defaultAlsPath" | "defaultAlsSha256"
+>;
+
+export interface FinishedSession {
+	files: FileIdentity;
+	show: ExportedShow;
+	stems: PlacedStems;
+	filled: FilledSet;
+	lastSteps: LastSteps;
+	minSectionConfidence: number;
+}
+
+export function describeSession({
+	files,
+	show,
+	stems,
+	filled,
+	lastSteps,
+	minSectionConfidence,
+}: FinishedSession): SessionBuildReport {
+	const { locatorPlan, laneAssignmentPlan } = show.analysis;
+	const { songsWithoutReliableSections } = locatorPlan;
+	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
+	const skipped = listSkippedStems(stems);
+	const { controlTracks, locatorsWritten, automation, ltc } = filled;
+	const warnings = [...explainMissingStems(show, stems), ...warnOfTimecode(ltc), ...lastSteps.warnings];
+	return {
+		ok: true,
+		strategy: "default_session_clip_writer",
+		...files,
+		perTrack: countClips(stems),
+		totalPlanned: stems.planned.length,
+		totalWritten: stems.clipFileRefs.length,
+		locatorsWritten,
+		songStartLocatorCount: locatorPlan.songStartLocatorCount,
+		stopLocatorCount: locatorPlan.stopLocatorCount,
+		sectionLocatorCount: locatorPlan.sectionLocatorCount,
+		songsWithoutReliableSectionsCount: songsWithoutReliableSections.length,
+		songsWithoutReliableSections,
+		minSectionConfidenceUsed: minSectionConfidence,
+		midi: {
+			...countControlClips(controlTracks, lastSteps),
+			sectionsCcSongsWithRealSections:
+				locatorPlan.songStartLocatorCount - songsWithoutReliableSections.length,
+			sectionsCcSongsWithFallback: songsWithoutReliableSections.length,
+		},
+		automation,
+		ltc,
+		laneOverflowCount: overflowAssignments.length,
+		laneOverflows: overflowAssignments,
+		upstreamReviewRequired: {
+			count: reviewRequiredAssignments.length,
+			sample: reviewRequiredAssignments.slice(0, 10),
+		},
+		skippedCount: skipped.length,
+		skipped,
+		warnings: wordMessages(warnings),
+		timestamp: nowIso(),
+	};
+}
+
+/** In the user's language. */
+export function wordMessages(messages: readonly Message[]): string[] {
+	return messages.map((message) => wordMessage(message, getLanguage()));
+}
+
+export function explainMissingStems({ analysis }: ExportedShow, stems: PlacedStems): Message[] {
+	return warnOfStemsWithoutClip(
+		listStemsWithoutClip({ ...analysis, timeline: analysis.timelinePlan }, stems),
+	);
+}
+
+function countClips({ planned, clipFileRefs }: PlacedStems): Record<string, TrackClipCount> {
+	const written = groupBy(clipFileRefs, ({ targetTrackPath }) => targetTrackPath);
+	const byTrack = groupBy(planned, ({ groupTarget, targetTrack }) => `${groupTarget}/${targetTrack}`);
+	return Object.fromEntries(
+		Array.from(byTrack, ([trackPath, clips]) => [
+			trackPath,
+			{ planned: clips.length, written: written.get(trackPath)?.length ?? 0 },
+		]),
+	);
+}
+
+function listSkippedStems({
+	planned,
+	skippedClips,
+	failedClips,
+}: PlacedStems): SessionBuildReport["skipped"] {
+	const paths = new Map(
+		planned.map(({ stemId, groupTarget, targetTrack }) => [stemId, `${groupTarget}/${targetTrack}`]),
+	);
+	return [...skippedClips, ...failedClips].map(({ stemId, reason }) => {
+		return { trackPath: paths.get(stemId) ?? "", stemId, reason };
+	});
+}
+
+function countControlClips(
+	controlTracks: FilledSet["controlTracks"],
+	{ cueClick, midiDevices }: LastSteps,
+): Omit<ControlClipReport, "sectionsCcSongsWithRealSections" | "sectionsCcSongsWithFallback"> {
+	const written = (...tracks: string[]) =>
+		tracks.reduce((sum, track) => sum + (controlTracks[track]?.written ?? 0), 0);
+	const { sections, loopMarkers, key, retuneSpeed, bypass, ableSet } = CONTROL_TRACKS;
+	return {
+		clickClipsWritten: cueClick.clipsWritten?.[CLICK_TRACK] ?? 0,
+		sectionsCcClipsWritten: written(sections),
+		loopMarkerClipsWritten: written(loopMarkers),
+		autoTuneClipsWritten: written(key, retuneSpeed, bypass),
+		ableSetClipsWritten: written(ableSet),
+		midiDeviceClipsWritten: midiDevices && "clipCount" in midiDevices ? midiDevices.clipCount : 0,
+		perTrack: controlTracks,
+	};
+}
+
+function warnOfTimecode({ skippedReason, error = "" }: SessionTimecodeReport): Message[] {
+	if (!skippedReason || skippedReason === "ltc_no_writable_songs") return [];
+	return [error ? tell("timecode_failed", { error }) : tell("timecode_without_track")];
+}
