@@ -412,6 +412,29 @@ test.each<[string, string, number | null, string | null]>([
 	expect(song).toMatchObject({ title, stems: [{ detectedBpm: bpm, detectedKey: key }] });
 });
 
+test("a number that all stems of a song share is its tempo", () => {
+	const temposOf = (paths: string) =>
+		runImportPipeline(paths.split(", ").map((path) => `${path}.wav`)).stems.map(
+			({ detectedBpm }) => detectedBpm,
+		);
+	expect(temposOf("X/Home - 128 - Kick, X/Home - 128 - Vox, X/Sky Am 95 Kick, X/Sky Am 95 Vox")).toEqual([
+		128, 128, 95, 95,
+	]);
+	expect(temposOf("Home/Kick 112, Home/Juno 106")).toEqual([null, null]);
+});
+
+test.each([
+	["Home Kick, Home Bass, Home Vox, Home", "Master"],
+	["Stems/Kick, Stems/Bass, Stems/Vox, Stems/Home (Mastered)", "Master"],
+	["Home Kick, Home Bass, Home Vox, Home Swirl", "MidHighs"],
+	["Home Kick, Home Vox, Home", "MidHighs"],
+	["Kick, Bass, Vox, Drums/Home", "Drums"],
+])("of %s, the last is %s", (files, role) => {
+	const names = files.split(", ").map((name) => `Home/${name}.wav`);
+	const stem = runImportPipeline(names).stems.find(({ filePath }) => filePath === names.at(-1));
+	expect(stem?.detectedRole).toBe(role);
+});
+
 test("a number before a voice counts files or voices", () => {
 	const roleOf = (paths: string) =>
 		runImportPipeline(paths.split(", ")).stems.find(({ filePath }) => filePath.includes("2. Stimme"))

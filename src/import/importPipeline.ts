@@ -12,6 +12,7 @@ import {
 	detectSongs,
 	type SongInfo,
 	TECHNICAL_SONG,
+	TITLE_ALONE,
 	UNKNOWN_SONG,
 } from "./songs/songDetector.ts";
 import { fileNameOf, type ImportedArchive } from "./songs/songFolders.ts";
@@ -212,6 +213,7 @@ function describeSong({
 	hints,
 }: Omit<SongGroup, "stems"> & { stems: StemModel[] }): SongGroup {
 	nameMainMix(stems);
+	nameWholeSong(stems);
 	const arrangement = inferSongArrangementType(stems);
 	const songGroupKey = songName === TECHNICAL_SONG ? "__technical__" : buildSongGroupKey(songName);
 	const named = stems.map((stem): ImportedStem => {
@@ -228,4 +230,16 @@ function nameMainMix(stems: readonly StemModel[]): void {
 	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
 	if (mains.length === voices.length) return;
 	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
+}
+
+/** Beside drums, bass and more, "Home.wav" is the song itself. Beside less, it may be what the others lack. */
+function nameWholeSong(stems: readonly StemModel[]): void {
+	const roles = new Set(
+		stems.filter(({ confidence }) => confidence === "high").map((stem) => stem.detectedRole),
+	);
+	if (!roles.has("Drums") || !roles.has("Bass") || roles.size < 3) return;
+	for (const stem of stems.filter(({ confidenceReason }) => confidenceReason === TITLE_ALONE)) {
+		stem.detectedRole = stem.assignedStemSlot = "Master";
+		stem.confidence = "high";
+	}
 }

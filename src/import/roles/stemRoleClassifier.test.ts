@@ -13,7 +13,7 @@ test.each([
 	],
 	[
 		"Backing Vocals",
-		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs, Backing Vocal, BackVox, Backup Vocals, BGVocals, 2. Stimme",
+		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs, Backing Vocal, BackVox, Backup Vocals, BGVocals, 2. Stimme, Vox Back",
 	],
 	[
 		"Guitars",
@@ -23,9 +23,9 @@ test.each([
 	["MidHighs", "Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Song Title, "],
 	[
 		"Backing Track",
-		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals",
+		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals, Song minus Vox",
 	],
-	["Master", "Full Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024"],
+	["Master", "Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024"],
 	["FX", "FX 1, Riser"],
 	["Misc", "Other"],
 ])("%s: %s", (role, names) => {

@@ -29,7 +29,7 @@ export const MAIN_ALONE = "main_alone";
 /** Drummers and singers make them too. */
 const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
 /** "Mix ohne Klick" and "Full Mix No Vocals" name what they do not hold. */
-const LEFT_OUT = / (?:no|ohne|without)(?: (?:lead|main|backing))? \p{L}+(?= )/gu;
+const LEFT_OUT = / (?:no|ohne|without|minus)(?: (?:lead|main|backing))? \p{L}+(?= )/gu;
 
 /** The role that a file name speaks of. */
 export function classifyStemRole(fileName: string): StemRoleClassification {

@@ -13,11 +13,11 @@ interface Alias<Role> {
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
-	alias("click", "taktgeber", "click"),
+	alias("click", "taktgeber, einzählklick, einzählclick", "click"),
 	alias("ltc", "ltc, smpte, mtc"),
 	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
 	alias("loop_guide", "loop guide"),
-	alias("guide", "guide, guides, pilotspur"),
+	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme"),
 	alias(
 		"cue",
 		`talk back, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
@@ -36,7 +36,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		"Drums",
 		`drum kit, drum set, hi hats, hand clap, hand claps, trommel, perkussion, percussions, becken, standtom,
 		hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle, triangel, chimes,
-		gong, cabasa, klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm`,
+		gong, cabasa, maracas, besen, rototoms, racktom, cyms, kck, drum loop, top loop, klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm`,
 		"drums",
 	),
 	alias("Bass", "kontrabass, e bass, bassgitarre", "bass"),
@@ -47,14 +47,15 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	),
 	alias(
 		"Keys",
-		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, flügel, tasten, pad, pads, string, strings,
+		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads, string, strings,
 		streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron, flächen`,
 	),
 	alias(
 		"Backing Vocals",
 		`backing vocal, backing vocs, back vocal, back vocals, back vox, back voc, back vocs, backup vocal,
 		backup vocals, backup vox, backup voc, bg vocal, bg vocals, bg vox, bg voc, b vox, b voc, bvs, bg, bgs,
-		backgrounds, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre, chorstimmen, satzgesang,
+		backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
+		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre, chorstimmen, satzgesang,
 		2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme, dritte stimme, oberstimme,
 		unterstimme`,
 		"background_vocals",
@@ -85,12 +86,13 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		vibraphone, percs`,
 		"instrumental",
 	),
+	alias("Master", "main mix"),
 	alias("Main Vocals", "lead, main"),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
 	alias(
 		"Master",
 		`mix, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
-		ref, rough, demo`,
+		ref, rough, demo, endmix, rohmix, abmischung, 2 track, two track, 2 tr`,
 		"master",
 	),
 	alias("Video", "video"),
@@ -114,6 +116,14 @@ const DETAILS = wordList(
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
 	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, fps, tuned,
 	part, custom, mastered, remastered, unmastered, with, mit`,
+);
+
+/** What the file of a finished song is called besides its title. */
+export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
+	wordList(
+		`full, komplett, complete, stereo, song, final, bounce, print, mastered, remastered, album, radio, edit,
+		version`,
+	),
 );
 
 /** Folders that only sort files, and what folders of songs are called besides their song. */

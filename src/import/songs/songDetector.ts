@@ -2,7 +2,7 @@ import { normalizeText } from "../../core/text.ts";
 import { groupBy } from "../groupBy.ts";
 import { hasTitle, labelOf, nameKey, readStemName } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
-import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
 import {
@@ -18,6 +18,8 @@ import { type WrittenTitle, writeTitles } from "./songTitles.ts";
 /** Technical files that belong to no song. */
 export const TECHNICAL_SONG = "Technical";
 export const UNKNOWN_SONG = "Unbekannter Song";
+/** The reason for the role of a file that is called like its song, and nothing else. */
+export const TITLE_ALONE = "title_alone";
 
 /** What a file's path tells about its song. */
 export interface SongInfo {
@@ -69,6 +71,9 @@ export function detectSongs(
 	}
 	joinOddFolders([...folders.values()]);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
+	const tempos = new Map(
+		[...groupBy(stems, ({ song }) => song)].map(([song, own]) => [song, sharedTempo(own)]),
+	);
 	const untitled = new Set(
 		stems.filter((stem) => !stem.song && !isTechnical(stem)).map(({ folder }) => folder.path),
 	);
@@ -76,8 +81,16 @@ export function detectSongs(
 		// A click beside stems without a title is theirs.
 		const belongsToNone = !untitled.has(stem.folder.path) && isTechnical(stem);
 		const title = stem.song ? titles.get(stem.song) : undefined;
-		return describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
+		const info = describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
+		return { ...info, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
 	});
+}
+
+/** "Home - 128 - Kick" and "Home - 128 - Vox" have it in common. Tape numbers and microphones differ from stem to stem. */
+function sharedTempo(stems: readonly Stem[]): number | null {
+	const [first = "", ...others] = stems.map((stem) => ` ${labelOf(stem)} `);
+	const tempo = / (?:[6-9]\d|1\d\d) /.exec(first)?.[0];
+	return tempo && others.length > 0 && others.every((label) => label.includes(tempo)) ? Number(tempo) : null;
 }
 
 /** Where all other folders hold one song each, so does one whose stems are called "Anna" and "U87". */
@@ -94,6 +107,7 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 	const title = written?.text;
 	const label = labelOf(stem);
 	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
+	const isSong = saysOnlyTitle(label) && role.confidenceReason !== "folder_path_hint";
 	return {
 		songName: title ? normalizeText(title) || title : unnamed,
 		title: title ?? unnamed,
@@ -101,8 +115,13 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
 		folder: stem.folder.path,
 		tempo: stem.name.tempo ?? written?.tempo ?? null,
-		role,
+		role: isSong ? { ...role, confidenceReason: TITLE_ALONE } : role,
 	};
+}
+
+/** "Home", "Home 2024" and "Home (Radio Edit)" name no stem. */
+function saysOnlyTitle(label: string): boolean {
+	return label.split(" ").every((word) => WHOLE_SONG_WORDS.has(word) || /^(?:(?:19|20)\d\d)?$/.test(word));
 }
 
 function patternOf(stem: Stem): string {
