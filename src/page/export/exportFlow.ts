@@ -11,6 +11,7 @@ import type { ExportResult } from "../../main/bridge.ts";
 import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
 import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
+import { hideNotice } from "../notices.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
 import { makeProjectFolder } from "../project/projectFolder.ts";
 import { openSet, showProjectFolder } from "../project/shownPlaces.ts";
@@ -26,6 +27,7 @@ export async function startExport(): Promise<void> {
 	if (isRefusedForNow()) return;
 	// The list says what is missing.
 	if (computeStatus(state).level === "red") return update({ statusOpen: true });
+	hideNotice();
 	update({
 		statusOpen: false,
 		export: { ...IDLE_EXPORT, status: "running", stage: "prepare", nextPercent: 1 },

@@ -1,5 +1,6 @@
 import type { ImportResult } from "../../import/importPipeline.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { silentStems } from "../../planning/setlist/songMix.ts";
 import { showNotice } from "../notices.ts";
 import { type TextKey, t } from "../texts/texts.ts";
 
@@ -9,14 +10,23 @@ const KINDS = new Map<string, TextKey>([
 	["LTC", "import.timecode"],
 ]);
 
-/** Names the files that an import left out or muted. */
-export function tellWhatIsSilent({ stems }: ImportResult, songs: readonly SetlistSong[]): void {
+/** Names the files that an import left out or muted, after those that it could not unpack. */
+export function tellWhatIsSilent(
+	{ stems }: ImportResult,
+	songs: readonly SetlistSong[],
+	notUnpacked: readonly string[],
+): void {
 	const leftOut = stems.filter(({ stemCategory }) => stemCategory === "technical");
 	const kinds = leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues"));
-	const muted = songs.flatMap((song) => song.stems).filter((stem) => stem.muted);
-	const files = [...leftOut.map(({ filePath }) => filePath), ...muted.map(({ path }) => path)];
+	const muted = songs.flatMap((song) => [...silentStems(song)]);
+	const files = [
+		...notUnpacked,
+		...leftOut.map(({ filePath }) => filePath),
+		...muted.map(({ path }) => path),
+	];
 	if (files.length === 0) return;
 	const sentences = [
+		...(notUnpacked.length > 0 ? [t("import.notUnpacked", { n: notUnpacked.length })] : []),
 		...(leftOut.length > 0 ? [t("import.leftOut", { kinds: [...new Set(kinds)].join(", ") })] : []),
 		...(muted.length > 0 ? [t("import.muted")] : []),
 	];

@@ -39,6 +39,22 @@ test("a notice names what does not play; a song without a title has a name in th
 	]);
 });
 
+test("a damaged file in an archive is named, and costs no other its place", async () => {
+	const damaged = { originalZipPath: "Home/Bass.wav" };
+	const answer = { ok: false, audioFilePaths: ["/Home/Kick.wav"], report: { errors: [damaged] } };
+	gigLoom.importZip = vi.fn().mockResolvedValue(answer);
+	await drop("/Home.zip");
+	expect(state.songs).toHaveLength(1);
+	expect(showNotice).toHaveBeenCalledWith(
+		"info",
+		"Not everything plays",
+		expect.stringContaining("unpacked"),
+		{
+			detail: "Home/Bass.wav",
+		},
+	);
+});
+
 test.each([
 	["Windows NT 10.0", expect.not.stringContaining("macOS")],
 	["Macintosh", expect.stringContaining("macOS")],

@@ -25,7 +25,8 @@ export async function openFolder(): Promise<void> {
 
 export async function importZipArchive(): Promise<void> {
 	const zipPath = await gigLoom.selectArchive?.();
-	if (zipPath) await importEntries(unpack(zipPath));
+	const notUnpacked: string[] = [];
+	if (zipPath) await importEntries(unpack(zipPath, notUnpacked), notUnpacked);
 }
 
 /** A dropped folder brings everything that is in it, and so does an archive. */
@@ -34,19 +35,26 @@ export async function importDroppedFiles(files: readonly File[]): Promise<void> 
 	const paths = found.filter(Boolean);
 	// Where the shell cannot tell what was dropped, the user can still choose it.
 	if (paths.length === 0) return openFiles();
+	const notUnpacked: string[] = [];
 	const entries = paths.map((path) => {
 		if (isAudioFile(path)) return filePathsToImportEntries([path]);
-		return /\.zip$/i.test(path) ? unpack(path) : listFolder(path);
+		return /\.zip$/i.test(path) ? unpack(path, notUnpacked) : listFolder(path);
 	});
-	await importEntries(Promise.all(entries).then((all) => all.flat()));
+	await importEntries(
+		Promise.all(entries).then((all) => all.flat()),
+		notUnpacked,
+	);
 }
 
-/** Into the project's folder, from where its songs play. */
-async function unpack(zipPath: string): Promise<FolderEntry[]> {
+/** Into the project's folder, from where its songs play. A damaged entry costs no other its place. */
+async function unpack(zipPath: string, notUnpacked: string[]): Promise<FolderEntry[]> {
 	const projectPath = state.project.path ?? "";
 	const answer = await gigLoom.importZip?.({ projectPath, zipPath });
-	if (!answer?.ok) throw new Error(answer?.error ?? answer?.message);
-	return filePathsToImportEntries(answer.audioFilePaths ?? []);
+	const { audioFilePaths = [], report } = answer ?? {};
+	if (!answer?.ok && audioFilePaths.length === 0) throw new Error(answer?.error ?? answer?.message);
+	const lost = [...(report?.errors ?? []), ...(report?.blockedEntries ?? [])];
+	notUnpacked.push(...lost.flatMap(({ originalZipPath }) => originalZipPath ?? []));
+	return filePathsToImportEntries(audioFilePaths);
 }
 
 async function listFolder(folderPath: string): Promise<FolderEntry[]> {
@@ -54,16 +62,22 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 }
 
 /** The setlist stays lit until its songs are there: a slow disk takes a while. */
-async function importEntries(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {
+async function importEntries(
+	entries: FolderEntry[] | Promise<FolderEntry[]>,
+	notUnpacked: readonly string[] = [],
+): Promise<void> {
 	hideNotice();
 	update({ filesOver: true });
 	const fail = (error: unknown) => showNotice("error", t("import.failed"), errorText(errorMessage(error)));
-	await addSongs(entries)
+	await addSongs(entries, notUnpacked)
 		.catch(fail)
 		.finally(() => update({ filesOver: false }));
 }
 
-async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promise<void> {
+async function addSongs(
+	entries: FolderEntry[] | Promise<FolderEntry[]>,
+	notUnpacked: readonly string[],
+): Promise<void> {
 	const projectPath = state.project.path;
 	const paths = (await entries).filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const headers = await readHeaders(paths);
@@ -82,7 +96,7 @@ async function addSongs(entries: FolderEntry[] | Promise<FolderEntry[]>): Promis
 	if (action === "none") return showNotice("info", t("import.noSongs.title"), explainNoSongs());
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
-	tellWhatIsSilent(imported, incomingSongs);
+	tellWhatIsSilent(imported, incomingSongs, notUnpacked);
 }
 
 /** New songs stand at the end, and a long setlist may be scrolled elsewhere. */

@@ -64,7 +64,7 @@ function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
 		<div class="row slim">
 			${icon("wave", { tone: stemColor(role) })}
 			<b class="what cut" title=${fileName}>${fileName}</b>
-			<span class="note">${isCovered ? t("stems.covered") : formatFacts(stem)}</span>
+			<span class="note">${lengthOf(stem)} · ${isCovered ? t("stems.covered") : formatFacts(stem)}</span>
 			${picker({
 				options: roleOptions(role),
 				value: role,
@@ -85,11 +85,13 @@ function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
 	`;
 }
 
-/** "3:42 · 44.1kHz · 24-bit · stereo" */
-function formatFacts(stem: SetlistStem): string {
-	const { sampleRate, bitDepth, channels } = stem;
+function lengthOf(stem: SetlistStem): string {
+	return stemSeconds(stem) > 0 ? fmtDuration(stemSeconds(stem)) : "—";
+}
+
+/** "44.1kHz · 24-bit · stereo" */
+function formatFacts({ sampleRate, bitDepth, channels }: SetlistStem): string {
 	return [
-		stemSeconds(stem) > 0 ? fmtDuration(stemSeconds(stem)) : "—",
 		sampleRate ? `${(sampleRate / 1000).toLocaleString(getLang())}kHz` : "—",
 		bitDepth ? `${bitDepth}-bit` : "—",
 		channelLabel(channels),

@@ -7,7 +7,7 @@ const ready: MasterMix = { status: "ready", path: "/mix.wav" };
 
 test.each<[string[], MasterMix | undefined, string[], string | null]>([
 	[["Drums", "Bass"], ready, ["GIG LOOM Master", "Drums", "Bass"], "master"],
-	[["Drums", "Full Mix"], { status: "pending" }, ["GIG LOOM Master (mixing…)", "Drums", "Full Mix"], "1"],
+	[["Drums", "Master"], { status: "pending" }, ["GIG LOOM Master (mixing…)", "Drums", "Full Mix"], "1"],
 	[["Keys", "Main Vocals"], { status: "failed", error: "" }, ["Keys", "Main Vocals"], "1"],
 	[["Keys", "bass", "Keys", ""], undefined, ["Keys · 0.wav", "Bass", "Keys · 2.wav", "3.wav"], "0"],
 	[[], { status: "skip" }, [], null],

@@ -1,6 +1,7 @@
 import type { SetlistSong, SetlistStem } from "../../../planning/setlist/setlistSong.ts";
 import type { MasterMix } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
+import { roleName } from "../songVocabulary.ts";
 
 const MASTER_ID = "master";
 
@@ -32,8 +33,9 @@ export function listSources(song: SetlistSong, master: MasterMix | undefined): S
 /** Stems of one role are told apart by their files. */
 function stemLabel({ role, fileName }: SetlistStem, { stems }: SetlistSong): string {
 	if (!role) return fileName || "Stem";
-	const label = role.charAt(0).toUpperCase() + role.slice(1);
-	const isOnly = stems.filter((stem) => stem.role === role).length === 1;
+	const name = roleName(role);
+	const label = name.charAt(0).toUpperCase() + name.slice(1);
+	const isOnly = stems.filter((stem) => roleName(stem.role) === name).length === 1;
 	return isOnly ? label : `${label} · ${fileName}`;
 }
 
