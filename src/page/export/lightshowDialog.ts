@@ -5,6 +5,7 @@ import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.t
 import {
 	labelForFrameRate,
 	SLOT_MINUTES_AUTO,
+	type SlotPlan,
 	SUPPORTED_FRAME_RATES,
 } from "../../writers/timecode/slotPlanner.ts";
 import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts";
@@ -127,17 +128,9 @@ function preview(wizard: LightshowWizardState): TemplateResult {
 	const { songs } = wizard.project;
 	const plan = computePlanFromState(wizard);
 	if (plan.error) return warning(t("light.dayFull"), "bad");
-	const { start, frameRate, slotMinutes } = departuresFromSet(
-		plan,
-		state.appSettings?.ltcFps ?? CANONICAL_FRAME_RATE,
-	);
-	const departures = [
-		start && t("light.set.start", { start }),
-		frameRate && labelForFrameRate(frameRate),
-		slotMinutes && t("light.minutes", { n: slotMinutes }),
-	].filter(Boolean);
+	const departure = describeDeparture(plan);
 	return html`
-		${departures.length > 0 ? warning(t("light.set.differs", { set: departures.join(", ") })) : nothing}
+		${departure ? warning(departure) : nothing}
 		<ol class="card" style="max-height: 40vh; overflow: auto">
 			${plan.songSlots.map(
 				({ slotIndex, tcStart, songName, filename }) => html`
@@ -152,6 +145,19 @@ function preview(wizard: LightshowWizardState): TemplateResult {
 			)}
 		</ol>
 	`;
+}
+
+/** Null where the cues for these files will be in time with the set. */
+function describeDeparture(plan: SlotPlan): string | null {
+	const { routingConfig, appSettings } = state;
+	if (routingConfig?.ltcConfig.enabled === false) return t("light.set.silent");
+	const set = departuresFromSet(plan, appSettings?.ltcFps ?? CANONICAL_FRAME_RATE);
+	const departures = [
+		set.start && t("light.set.start", { start: set.start }),
+		set.frameRate && labelForFrameRate(set.frameRate),
+		set.slotMinutes && t("light.minutes", { n: set.slotMinutes }),
+	].filter(Boolean);
+	return departures.length > 0 ? t("light.set.differs", { set: departures.join(", ") }) : null;
 }
 
 function runningExport(song: number, total: number): TemplateResult {

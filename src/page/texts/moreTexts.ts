@@ -92,6 +92,7 @@ export const MORE_TEXTS = {
 		"light.set.start": "start at {start}",
 		"light.set.differs":
 			"The set’s own timecode is different ({set}). Cues for these files will not be in time with it.",
+		"light.set.silent": "The set sends no timecode, since it is switched off for this project.",
 		"light.ownTimecode": "The set plays this song’s own timecode",
 		"light.back": "Back",
 		"light.next": "Next",
@@ -202,6 +203,7 @@ export const MORE_TEXTS = {
 		"light.set.start": "Start bei {start}",
 		"light.set.differs":
 			"Der Timecode des Sets ist ein anderer ({set}). Cues zu diesen Dateien passen zeitlich nicht zu ihm.",
+		"light.set.silent": "Das Set sendet keinen Timecode, weil er für dieses Projekt ausgeschaltet ist.",
 		"light.ownTimecode": "Im Set läuft der eigene Timecode dieses Songs",
 		"light.back": "Zurück",
 		"light.next": "Weiter",
