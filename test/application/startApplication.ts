@@ -110,6 +110,8 @@ function putDrivenBrowserOnPath(home: string, switches: readonly string[]): void
 		`#!/bin/sh\nexec "${findBrowser()}" --headless=new --remote-debugging-port=0 ${switches.join(" ")} "$@"\n`,
 		{ mode: 0o755 },
 	);
+	// Whatever else showed a folder would outlive the test, and write into this home.
+	writeFileSync(join(folder, "xdg-open"), "#!/bin/sh\n", { mode: 0o755 });
 }
 
 /** The browser writes its port into a file once it can be driven. */
