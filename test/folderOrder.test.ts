@@ -19,6 +19,7 @@ const folders = [
 	"session",
 	"main",
 	"page",
+	"direct-writer",
 ];
 
 const importPattern =
