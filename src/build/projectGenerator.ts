@@ -13,7 +13,7 @@ import { findProjectTemplate } from "./project/projectTemplate.ts";
 import { type LeftOutAsset, placeStemAssets } from "./project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
 import { writeBuildFiles } from "./records/buildFiles.ts";
-import { buildSet } from "./set/projectSet.ts";
+import { buildSet, type SetBuilder } from "./set/projectSet.ts";
 
 export interface ExportOptions {
 	/** In dB, for the songs that are to become louder or softer. */
@@ -25,6 +25,8 @@ export interface ExportOptions {
 	/** Whether the set gets the tracks that change the scenes of MIDI devices. */
 	withMidiDevices: boolean;
 	onProgress: TellProgress;
+	/** Without it, the set is built stage by stage from the reference set. */
+	buildSet?: SetBuilder;
 }
 
 const MOST_NAMED_SOURCES = 5;
@@ -62,7 +64,7 @@ function exportInto(
 	telemetry: TelemetrySession,
 	options: ExportOptions,
 ): ProjectArtifactsResult {
-	const { useAudioEngine, onProgress } = options;
+	const { useAudioEngine, onProgress, buildSet: makeSet = buildSet } = options;
 	const onStems = startStep({ stage: "stems", percent: 4, nextPercent: 9 }, onProgress);
 	const project = attachPlacementTargetsToSongs(plannedProject, plan);
 	const placement = placeStemAssets(projectPath, project.setlist.songs, onStems);
@@ -81,7 +83,7 @@ function exportInto(
 	const analysis = runBuildAnalysis({ ...build, useAudioEngine, onProgress: onSongHeard });
 	const buildPlan = nameCopiesInPlan(placePlanOnTimeline(plan, project, analysis), copies);
 	const show = { ...build, projectPath, template, m4lPackageReport, analysis, buildPlan };
-	const { alsWriteReport, ...set } = buildSet({ ...show, ...options, progressBasePercent });
+	const { alsWriteReport, ...set } = makeSet({ ...show, ...options, progressBasePercent });
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);
 
 	const missing = nameStems(missingSourceFiles);

@@ -89,6 +89,10 @@ export const MESSAGE_TEXTS = {
 		de: "Das Set wurde nicht fertig ({failure}): Das ist ein Fehler in GigLoom. In den Einstellungen ein Diagnose-Bundle erzeugen und melden.",
 		en: "The set was not finished ({failure}): this is a fault in GigLoom. Make a diagnostic bundle in the settings and report it.",
 	},
+	set_without_automation: {
+		de: "Tempo, Taktarten, Locators und Fader fehlen im Set. In Live ergänzen.",
+		en: "The set has no tempo, meters, locators and faders. Add them in Live.",
+	},
 	build_process_ended: {
 		de: "Build-Prozess unerwartet beendet (Code {code}). Details: gigloom.log",
 		en: "The build process ended unexpectedly (code {code}). Details: gigloom.log",
@@ -142,6 +146,10 @@ export const MESSAGE_TEXTS = {
 	stem_without_audio: {
 		de: "„{file}“ fehlt im Set, weil es keine Audiodatei ist. Die Audiodatei selbst importieren.",
 		en: "“{file}” is missing from the set, because it is no audio file. Import the audio file itself.",
+	},
+	stem_to_place: {
+		de: "„{file}“ fehlt im Set. In Live auf „{track}“ legen.",
+		en: "“{file}” is missing from the set. Place it on “{track}” in Live.",
 	},
 	stem_not_planned: {
 		de: "„{file}“ fehlt im Set, weil die Datei in keinem Plan steht. Das Projekt neu exportieren.",

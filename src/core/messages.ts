@@ -39,6 +39,7 @@ const MISSING_STEMS: readonly MessageCode[] = [
 	"stem_without_track",
 	"stem_vanished",
 	"stem_without_audio",
+	"stem_to_place",
 	"stem_not_planned",
 ];
 

@@ -13,10 +13,10 @@ const slots = (...clips: string[]) => {
 	return `<ClipSlotList>${each.join("")}</ClipSlotList>`;
 };
 
-/** Two return tracks and two scenes. Its ids are those of the tracks that come into it. */
+/** Two return tracks and two scenes, written by Live 12.0. Its ids are those of the tracks that come into it. */
 const SET =
 	`<LiveSet><Tracks><GroupTrack Id="1" /><AudioTrack Id="2"><Sends>${send(0, 0.5, 10)}${send(1, 1, 11)}</Sends>` +
-	`${slots('<AudioClip Id="7"></AudioClip>', "")}</AudioTrack></Tracks></LiveSet>`;
+	`<ViewStateSesstionTrackWidth />${slots('<AudioClip Id="7"></AudioClip>', "")}</AudioTrack></Tracks></LiveSet>`;
 
 test.each([
 	[
@@ -29,10 +29,10 @@ test.each([
 	],
 	[
 		"a group",
-		'<GroupTrack Id="2"><Slots><GroupTrackSlot Id="0" /></Slots><Sends /><ClipSlotList /></GroupTrack>',
+		'<GroupTrack Id="2"><Slots><GroupTrackSlot Id="0" /></Slots><Sends /><ViewStateSessionTrackWidth /><ClipSlotList /></GroupTrack>',
 		'<GroupTrack Id="12"><Slots><GroupTrackSlot Id="0"><LomId Value="0" /></GroupTrackSlot>' +
 			`<GroupTrackSlot Id="1"><LomId Value="0" /></GroupTrackSlot></Slots><Sends>${send(0, 0.0003, 13)}` +
-			`${send(1, 0.0003, 14)}</Sends><ClipSlotList /></GroupTrack>`,
+			`${send(1, 0.0003, 14)}</Sends><ViewStateSesstionTrackWidth /><ClipSlotList /></GroupTrack>`,
 	],
 ])("%s gets the set's sends and slots, new ids, and leaves what it played behind", (_what, track, fitted) => {
 	expect(fitTrack(track, collectTopLevelTracks(SET), createIdAllocator(SET))).toBe(fitted);

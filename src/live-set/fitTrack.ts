@@ -3,14 +3,20 @@ import { findTagBlock, findTagBlocks, readAttrValue, stripTagBlocks } from "./ta
 import { applyEdits } from "./textEdits.ts";
 import type { TrackEntry } from "./tracks.ts";
 
+/** Live 12.0 misspells this member of the mixer, and Live 12.1 no longer does. */
+const TRACK_WIDTH = /ViewStateSesst?ionTrackWidth/;
+
 /**
  * Makes an audio, MIDI or group track from elsewhere one that can join these tracks of a set: Live refuses a
  * track that has not one send for each return track and one slot for each scene. It comes without clips and
  * automation, its sends are closed, and all its ids are new.
  */
 export function fitTrack(track: string, tracks: readonly TrackEntry[], allocId: IdSource): string {
-	const fitted = renewIds(withoutContent(track), allocId);
 	const neighbour = tracks.find(({ type }) => type === "AudioTrack" || type === "MidiTrack")?.xml ?? "";
+	const fitted = renewIds(withoutContent(track), allocId).replace(
+		TRACK_WIDTH,
+		(spelling) => TRACK_WIDTH.exec(neighbour)?.[0] ?? spelling,
+	);
 	const sends = findTagBlock(neighbour, "Sends")?.content;
 	const slots = findTagBlock(neighbour, "ClipSlotList")?.content;
 	if (!sends || !slots) return fitted;

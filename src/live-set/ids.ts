@@ -24,8 +24,9 @@ const ID_IN_TAG =
 /** Their `Id` is no identity: it says which return track or which scene they belong to. */
 const NUMBERED_BY_PLACE = new Set(["TrackSendHolder", "ClipSlot", "GroupTrackSlot"]);
 
-export function createIdAllocator(xml: string): IdAllocator {
-	let next = findMaxIdInUse(xml) + 1;
+/** `lowest` is for sets whose `NextPointeeId` is well above their ids. */
+export function createIdAllocator(xml: string, lowest = 1): IdAllocator {
+	let next = Math.max(findMaxIdInUse(xml) + 1, lowest);
 	const allocate = () => {
 		next += 1;
 		return next - 1;

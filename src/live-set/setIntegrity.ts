@@ -19,10 +19,10 @@ const firstTracks = Object.values(stemGroups).flatMap(({ members: [first] }) => 
 export const GOLD_REQUIRED_TRACKS: readonly string[] = Array.from(new Set([...GOLD_GROUPS, ...firstTracks]));
 
 /** The tracks of an empty Live set. */
-const STARTER_TRACKS = ["1-MIDI", "2-MIDI", "3-Audio", "4-Audio"];
+export const STARTER_TRACKS = ["1-MIDI", "2-MIDI", "3-Audio", "4-Audio"];
 
 /** How the direct set writer names its tracks, one for each song. */
-const DIRECT_WRITER_PREFIX = "GIG LOOM - ";
+export const DIRECT_WRITER_PREFIX = "GIG LOOM - ";
 
 export interface FinalAlsIntegrity {
 	finalAlsPath: string | null;

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import type { Message } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
+import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
@@ -15,6 +16,7 @@ import { runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
 interface SetRequest {
 	projectPath: string;
 	project: ProjectModel;
+	buildPlan: BuildPlan;
 	template: ProjectTemplate;
 	analysis: BuildAnalysis;
 	telemetry: TelemetrySession;
@@ -29,6 +31,9 @@ interface SetRequest {
 interface ProjectSet extends Omit<ProjectArtifactsResult, "projectPath"> {
 	alsWriteReport: GoldWriteReport | AlsWriteReport;
 }
+
+/** Makes the set of an export. */
+export type SetBuilder = typeof buildSet;
 
 /** Where the progress bar stands when the set is there. Click and cues follow. */
 const SET_ENDS_PERCENT = 96;
@@ -63,7 +68,7 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 	};
 }
 
-function describeMissingSet(blockers: Message[]): ProjectSet {
+export function describeMissingSet(blockers: Message[]): ProjectSet {
 	return {
 		alsWriteReport: createAlsWriteReport({
 			mode: "template_copy_only",

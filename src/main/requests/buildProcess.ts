@@ -18,7 +18,7 @@ export interface BuildJob {
 	outputRoot: string;
 	project: ProjectModel;
 	buildPlan: BuildPlan;
-	options: Omit<ExportOptions, "onProgress">;
+	options: Omit<ExportOptions, "onProgress" | "buildSet">;
 	applicationFolders: ApplicationFolders | null;
 }
 

@@ -34,7 +34,7 @@ export interface PlacedClip {
 }
 
 /** What an audio track plays in the arrangement. */
-export function readAudioClips(track: TrackEntry): PlacedClip[] {
+export function readAudioClips(track: Pick<TrackEntry, "xml">): PlacedClip[] {
 	const arrangement = findTagBlock(track.xml, "ArrangerAutomation")?.content ?? "";
 	return Array.from(findTagBlocks(arrangement, "AudioClip"), ({ content: xml }) => ({
 		xml,

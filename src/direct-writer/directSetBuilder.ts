@@ -1,0 +1,64 @@
+import { existsSync, rmSync } from "node:fs";
+import { copyTemplateAlsIntoProject, putSetInPlace } from "../build/project/abletonProjectWriter.ts";
+import { filesOfAnalysis } from "../build/records/analysisFiles.ts";
+import { fileRecord } from "../build/records/projectRecords.ts";
+import { describeMissingSet, type SetBuilder } from "../build/set/projectSet.ts";
+import { type Message, tell } from "../core/messages.ts";
+import { GOLD_PLAYBACK_PROFILE_ID } from "../live-set/goldPlaybackProfile.ts";
+import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import { getBundledDefaultTemplateAssetPath } from "../templates/bundledDefaultTemplate.ts";
+import { type DirectWriteReport, writeBuildPlanToAls } from "./alsProjectWriter.ts";
+import { isWrittenOutcome } from "./setEdits.ts";
+
+/** Makes an export's set with the direct writer. It has no more than tracks and clips, and the result says so. */
+export const buildSetDirectly: SetBuilder = ({ projectPath, project, template, buildPlan, analysis }) => {
+	const copy = copyTemplateAlsIntoProject(projectPath, project.name, template.path);
+	const { workingAlsPath, targetAlsPath, warning } = copy;
+	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
+	const records = Object.entries(filesOfAnalysis(analysis));
+	for (const [name, record] of records) fileRecord(projectPath, name, record);
+	const { playbackProfileId, alsWriteStage, referenceAlsPath } = project.buildSettings;
+	try {
+		const alsWriteReport = writeBuildPlanToAls({
+			alsPath: workingAlsPath,
+			buildPlan,
+			templateContract: buildPlan.templateContract ?? null,
+			executionPlan: buildPlan.buildExecutionPlan ?? null,
+			options: {
+				experimentalAlsWriteEnabled: true,
+				projectPath,
+				playbackProfileId: playbackProfileId ?? GOLD_PLAYBACK_PROFILE_ID,
+				alsWriteStage: alsWriteStage ?? null,
+				referenceAlsPath: referenceAlsPath ?? null,
+				clipFixtureAlsPath: null,
+				defaultTemplatePath: getBundledDefaultTemplateAssetPath(),
+				isFreshCopy: true,
+			},
+		});
+		const { status } = alsWriteReport;
+		const isMade = status === "written_structure_only" || status === "copy_only";
+		if (isMade) putSetInPlace(projectPath, workingAlsPath, targetAlsPath, analysis.timelinePlan);
+		const hasAls = existsSync(targetAlsPath);
+		return {
+			alsWriteReport: { ...alsWriteReport, outputAlsPath: targetAlsPath },
+			targetAlsPath: hasAls ? targetAlsPath : null,
+			hasAls,
+			buildMode: "experimental_als_write",
+			buildStatus: isMade ? "assisted_only" : "failed",
+			blockers: [isMade ? tell("set_without_automation") : tell("set_failed", { failure: status })],
+			warnings: nameMissingStems(buildPlan, alsWriteReport),
+		};
+	} finally {
+		rmSync(workingAlsPath, { force: true });
+	}
+};
+
+function nameMissingStems({ buildExecutionPlan, songs }: BuildPlan, report: DirectWriteReport): Message[] {
+	const written = new Set(report.executionPlan?.commands.filter(isWrittenOutcome).map(({ id }) => id));
+	const titles = new Map(songs.map(({ songId, songName }) => [songId, songName]));
+	return (buildExecutionPlan?.commands ?? []).flatMap((command) => {
+		if (command.type !== "place_audio_clip" || written.has(command.id)) return [];
+		const { sourceFile, songId, trackName: track } = command;
+		return tell("stem_to_place", { song: titles.get(songId ?? ""), file: sourceFile ?? "", track });
+	});
+}
