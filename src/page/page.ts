@@ -26,6 +26,8 @@ import { focusSectionName } from "./song/sections/tabSections.ts";
 import { activeSong } from "./song/songCommands.ts";
 import { type PageState, state, subscribe, topmostDialog, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
+import { tourCard } from "./tutorial/tourCard.ts";
+import { stepTour } from "./tutorial/tutorial.ts";
 import { updateStrip } from "./updates/updates.ts";
 
 /**
@@ -42,7 +44,7 @@ function page(state: PageState): TemplateResult {
 				${titleBar(state)} ${sidebar(state)} ${mainPane(state)} ${state.help ? nothing : hintBar()}
 				${statusBar(state)} ${statusPopover(state)}
 			</div>
-			${dialog && html`<div class="overlay">${DIALOGS[dialog](state)}</div>`}
+			${dialog === "tour" ? tourCard(state) : dialog && html`<div class="overlay">${DIALOGS[dialog](state)}</div>`}
 			${helpBox(state)}
 		</div>
 	`;
@@ -139,6 +141,8 @@ export function bindPage(): void {
 	document.addEventListener("keydown", moveThroughSetlist);
 	document.addEventListener("keydown", ({ key }) => {
 		if (key === "Escape") closeTopmost(state);
+		else if (key === "ArrowRight") stepTour(1);
+		else if (key === "ArrowLeft") stepTour(-1);
 	});
 	document.addEventListener("click", ({ target }) => {
 		const isInside = target instanceof Element && target.closest(".status, #export-status");
@@ -155,6 +159,7 @@ export function bindPage(): void {
 
 function closeTopmost(shown: PageState): void {
 	const {
+		tour,
 		question,
 		settingsTab,
 		lightshowWizard,
@@ -163,7 +168,8 @@ function closeTopmost(shown: PageState): void {
 		help,
 	} = shown;
 	if (restoreEntry() || hideNotice()) return;
-	if (question) answerQuestion(false);
+	if (tour) tour.end();
+	else if (question) answerQuestion(false);
 	else if (settingsTab) closeSettings();
 	else if (lightshowWizard) closeLightshowWizard();
 	else if (status === "done" || status === "error") dismissExport();

@@ -7,8 +7,12 @@ import { hideOutdatedNotice, showUncaughtErrors } from "./notices.ts";
 import { bindPage, renderAll } from "./page.ts";
 import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./project/projectFile.ts";
 import { loadAppSettings, sendAppSettings } from "./settings/appSettings.ts";
-import { subscribe, update } from "./store.ts";
+import { state, subscribe, update } from "./store.ts";
+import { startTutorial } from "./tutorial/tutorial.ts";
 import { followUpdates } from "./updates/updates.ts";
+
+/** So that the page is seen before something lies over it. */
+const TUTORIAL_DELAY_MS = 400;
 
 const accepted = initConsentOverlay();
 showUncaughtErrors();
@@ -24,9 +28,18 @@ addEventListener("beforeunload", saveBeforeUnload);
 addEventListener("beforeunload", sendAppSettings);
 renderAll();
 initLanguage();
-loadAppSettings();
+const settingsLoaded = loadAppSettings();
 loadVersion();
 followUpdates();
+welcome();
+
+/** Somebody new reads and accepts the legal texts first, and then gets to know the program. */
+async function welcome(): Promise<void> {
+	await Promise.all([accepted, settingsLoaded]);
+	if (state.appSettings?.onboardingCompleted === false) {
+		setTimeout(() => startTutorial("short"), TUTORIAL_DELAY_MS);
+	}
+}
 
 async function loadVersion(): Promise<void> {
 	const appVersion = await gigLoom.getAppVersion?.().catch(() => null);

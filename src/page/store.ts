@@ -15,6 +15,7 @@ import type { HelpMode } from "./help/helpMode.ts";
 import type { GenreLibrary } from "./song/genreDetails.ts";
 import { CLOSED_SECTIONS_EDITOR, type SectionsEditor } from "./song/sections/sectionsEditor.ts";
 import type { SongTab } from "./song/songVocabulary.ts";
+import type { Tour } from "./tutorial/tutorial.ts";
 
 /**
  * Everything that the page shows. Views read it, commands change it: a song through `mutateSong`, all else
@@ -41,6 +42,8 @@ export interface PageState {
 	newProject: StartDialogState;
 	/** Null once the legal texts are accepted. */
 	consent: Consent | null;
+	/** Null while nobody takes it. */
+	tour: Tour | null;
 	/** Null while there is nothing to ask. */
 	question: Question | null;
 	/** Null while it is closed. */
@@ -167,6 +170,7 @@ export const state: PageState = {
 	export: IDLE_EXPORT,
 	newProject: { open: true, name: "Untitled Project", location: null },
 	consent: null,
+	tour: null,
 	question: null,
 	lightshowWizard: null,
 	isExportingCuePoints: false,
@@ -188,11 +192,12 @@ export const state: PageState = {
 	targetSongId: null,
 };
 
-type Dialog = "consent" | "question" | "settings" | "start" | "lightshow" | "export";
+type Dialog = "consent" | "tour" | "question" | "settings" | "start" | "lightshow" | "export";
 
 /** The others wait behind it. */
 export function topmostDialog(shown: PageState): Dialog | null {
 	if (shown.consent) return "consent";
+	if (shown.tour) return "tour";
 	if (shown.question) return "question";
 	if (shown.settingsTab) return "settings";
 	if (shown.newProject.open) return "start";

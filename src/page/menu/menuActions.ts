@@ -35,7 +35,8 @@ type Need = keyof typeof MISSING;
 
 /** What to tell the user while something is missing; null when it is there. */
 const MISSING = {
-	noConsent: () => (state.consent ? t("busy.dialog") : null),
+	/** Whoever still reads the legal texts or takes the tour has not begun to work. */
+	noIntroduction: () => (state.consent || state.tour ? t("busy.dialog") : null),
 	/** Behind a dialog the project stays as it is, and no work starts. */
 	noDialog: () => (topmostDialog(state) ? t("busy.dialog") : null),
 	/** The start dialog leads to another project itself. */
@@ -54,7 +55,7 @@ const always = (run: () => unknown): Command => ({ run, needs: [] });
 
 const anytime = (run: () => unknown, ...needs: Need[]): Command => ({
 	run,
-	needs: ["noConsent", ...needs],
+	needs: ["noIntroduction", ...needs],
 });
 
 const whenFree = (run: () => unknown, ...needs: Need[]): Command => ({

@@ -161,6 +161,8 @@ export async function openProjectFromExternalPath({ jsonPath }: ExternalProject)
 export async function openProjectAt(path: string): Promise<void> {
 	if (!(await leaveProject())) return;
 	const answer = await gigLoom.openProjectAtPath?.(path);
+	// Its end would bring back the project before this one.
+	state.tour?.end();
 	// The user may have gone on working, perhaps on this very project.
 	if (workInProgress() || hasChanges()) return openProjectAt(path);
 	const project = answer?.ok ? readSavedProject(answer.raw) : null;

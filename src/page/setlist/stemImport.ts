@@ -81,6 +81,8 @@ async function addSongs(
 	const projectPath = state.project.path;
 	const paths = (await entries).filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const headers = await readHeaders(paths);
+	// Songs that took their time are for the project, not for the demo in its place.
+	state.tour?.end();
 	// Another project was opened meanwhile, and the songs are not for that one.
 	if (state.project.path !== projectPath) return;
 

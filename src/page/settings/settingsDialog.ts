@@ -9,6 +9,7 @@ import { chooseTheme, currentTheme, THEMES } from "../helpers/preferences.ts";
 import { writeDiagnosticBundle } from "../menu/projectFiles.ts";
 import { type PageState, SETTINGS_TABS, type SettingsTab, state, update } from "../store.ts";
 import { getLang, type TextKey, t } from "../texts/texts.ts";
+import { startTutorial } from "../tutorial/tutorial.ts";
 import { changeAppSettings, loadAppSettings, resetAppSettings, sendAppSettings } from "./appSettings.ts";
 
 let lastTab: SettingsTab = "general";
@@ -87,6 +88,7 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 	`,
 	diagnostics: () => html`
 		<div class="group">
+			<button class="button" @click=${replayTutorial}>${t("settings.tutorial.replay")}</button>
 			<button class="button" @click=${writeDiagnosticBundle}>${t("settings.diag.bundle")}</button>
 			<button class="button" style="color: var(--bad)" @click=${resetAppSettings}>
 				${t("settings.diag.reset")}
@@ -94,6 +96,11 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 		</div>
 	`,
 };
+
+function replayTutorial(): void {
+	closeSettings();
+	startTutorial("full");
+}
 
 function row(name: TextKey, control: TemplateResult): TemplateResult {
 	return html`<label class="row"><b class="what">${t(name)}</b>${control}</label>`;
