@@ -85,8 +85,10 @@ test("a song cannot be chosen before its setlist is ready", () => {
 	expect(state.activeSongId).toBeNull();
 });
 
-test("an empty slot settles how a setlist without songs is made, and no other", () => {
+test("an empty slot opens, and settles how a setlist without songs is made, but no other", () => {
+	selectSong("B");
 	addEmptySlot();
+	expect(state.activeSongId).toBe(state.songs.at(-1)?.id);
 	expect(state.analysisMode).toBe("auto");
 	update({ songs: [], analysisMode: null });
 	addEmptySlot();

@@ -55,10 +55,14 @@ export function deleteSong(id: string): void {
 	});
 }
 
-/** A place in the show without audio. */
+/** A place in the show without audio. It opens: its tempo and length are typed next. */
 export function addEmptySlot(): void {
 	const slot = createSetlistSong({ name: t("sidebar.newSlot"), isEmptySlot: true });
-	update({ songs: [...state.songs, slot], analysisMode: state.analysisMode ?? "manual" });
+	update({
+		songs: [...state.songs, slot],
+		activeSongId: slot.id,
+		analysisMode: state.analysisMode ?? "manual",
+	});
 }
 
 /** Every tempo and key is entered by hand. */

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { type AnalysisScope, songsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { icon } from "../helpers/controls.ts";
 import { fmtDuration, totalDuration, twoDigits } from "../helpers/durations.ts";
 import { songKeyText } from "../song/songTexts.ts";
@@ -17,7 +18,10 @@ import {
 } from "./dragging.ts";
 import { openHintsForSong } from "./groupingHints.ts";
 import { addEmptySlot, removeSong, selectSong } from "./setlistCommands.ts";
+import { chooseAnalyse } from "./songAnalysis.ts";
 import { openFiles, openFolder, showLastSong } from "./stemImport.ts";
+
+const NEW_SONGS: AnalysisScope = { onlyUnanalyzed: true };
 
 /** Songs can be dropped everywhere in it, unless an analysis is under way. */
 export function sidebar(state: PageState): TemplateResult {
@@ -29,7 +33,7 @@ export function sidebar(state: PageState): TemplateResult {
 			${isEmpty ? dropZone(state) : setlist(state)}
 			${phase === "imported" ? html`<p class="row note">${icon("lock")}${t("sidebar.lockHint")}</p>` : nothing}
 			${phase === "analyzing" ? nothing : importButtons(isEmpty)}
-			${phase === "ready" ? slotButton() : nothing}
+			${phase === "ready" ? [slotButton(), analyseButton(songs)] : nothing}
 		</aside>
 	`;
 }
@@ -93,6 +97,18 @@ function slotButton(): TemplateResult {
 		<footer class="group">
 			<button class="button dashed what" data-help="add-slot" @click=${addSlotInView}>
 				${t("sidebar.addSlot")}
+			</button>
+		</footer>
+	`;
+}
+
+/** Songs that came after the first analysis have no tempo yet, and without one there is no export. */
+function analyseButton(songs: readonly SetlistSong[]): TemplateResult | typeof nothing {
+	if (songsToAnalyse(songs, NEW_SONGS).length === 0) return nothing;
+	return html`
+		<footer class="group">
+			<button class="button primary what" data-help="choice-analyse" @click=${() => chooseAnalyse(false, NEW_SONGS)}>
+				${icon("spark")}${t("sidebar.analyzeNew")}
 			</button>
 		</footer>
 	`;

@@ -17,6 +17,7 @@ export const MORE_TEXTS = {
 		"help.heading": "Context help",
 		"help.howTo": "Hover over an element to see an explanation. Click the i icon again to exit the mode.",
 		"sidebar.newSlot": "New Slot",
+		"sidebar.analyzeNew": "Analyze New Songs",
 		"song.remove.title": "Remove “{name}”?",
 		"song.remove.text": "What you have set for this song goes with it. Its audio files stay where they are.",
 		"question.cancel": "Cancel",
@@ -126,6 +127,7 @@ export const MORE_TEXTS = {
 		"help.howTo":
 			"Bewege die Maus über ein Element, um eine Erklärung zu sehen. Erneuter Klick auf das i-Symbol beendet den Modus.",
 		"sidebar.newSlot": "Neuer Slot",
+		"sidebar.analyzeNew": "Neue Songs analysieren",
 		"song.remove.title": "„{name}“ entfernen?",
 		"song.remove.text":
 			"Was du für diesen Song eingestellt hast, geht damit verloren. Seine Audiodateien bleiben, wo sie sind.",
