@@ -116,6 +116,26 @@ test("sections of a song in 6/8 are announced on its bar lines and counted on it
 	expect(counts).toEqual(["-4.5 2", "-3 3", "-1.5 4", "21 repeat", "22.5 2", "43.5 2", "45 3", "46.5 4"]);
 });
 
+test.each([
+	["after a pause, with as much of the count as fits", {}, ["101 verse", "104 3", "105.5 4", "107 chorus"]],
+	[
+		"in the last bars of a song that it joins",
+		{ gapBarsBefore: 0, countInBars: 0 },
+		["24 verse", "37 2", "38 3", "39 4", "40 chorus"],
+	],
+])("the first section of a song in 6/8 is announced four bars ahead %s", (_, place, heard) => {
+	const song = {
+		...place,
+		meter: "6/8",
+		sections: sectionsAt(0, 6),
+		sectionCues: { "0.0": "verse", "6.0": "chorus" },
+		sectionCueLeads: { "0.0": "four_bars", "6.0": "four_bars" },
+		durationSeconds: 20,
+	};
+	const { voices } = plan([{ durationSeconds: 20 }, song], true);
+	expect(voices.slice(3, -3)).toEqual(heard);
+});
+
 test("a section repeats in its last bar, the last one up to the end of the song", () => {
 	const song = {
 		sections: sectionsAt(0, 8),

@@ -62,7 +62,7 @@ export interface CuePlanOptions {
 /** Every click, count and cue of the show: one clip for each song on each track that has something to play. */
 export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, PlannedMidiClip[]> {
 	const plans = options.songs.map((place, index) =>
-		planSong(place, options.songs[index + 1] ?? null, options),
+		planSong(place, options.songs[index - 1] ?? null, options.songs[index + 1] ?? null, options),
 	);
 	const clipsOf = (track: CueTrack) =>
 		takeTurns(plans.map((plan) => plan[track]).filter(hasNotes)).map(makeClip);
@@ -75,11 +75,12 @@ export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, Pla
 
 function planSong(
 	place: SongPlace,
+	previous: SongPlace | null,
 	next: SongPlace | null,
 	{ songsById, noteMaps: { click, countin, cueById }, ownClicks, ownGuides, ableSet }: CuePlanOptions,
 ): Record<CueTrack, CueClip> {
 	const { title, startBeat, contentStartBeat, endBeat } = place;
-	const song = createCuePlanSong(place, songsById.get(place.songId));
+	const song = createCuePlanSong(place, songsById.get(place.songId), previous);
 	const hasClick = ({ songId }: SongPlace) =>
 		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
 	const clickEnd = clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });

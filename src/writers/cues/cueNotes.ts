@@ -47,7 +47,18 @@ export interface CuePlanSong {
 	place: SongPlace;
 	settings: Partial<SongModel>;
 	grid: PulseGrid;
+	leadIn: LeadIn;
 	sections: CueSection[];
+}
+
+/** What sounds before the song's first beat. */
+interface LeadIn {
+	/** A song that joins without a count-in is announced in the bars of the one before. */
+	grid: PulseGrid;
+	/** Numbers before it would be spoken in another tempo. */
+	countsFrom: number;
+	/** After a pause, playback begins at the song's marker, and nobody hears what comes before it. */
+	cuesFrom: number;
 }
 
 /** The notes that play the words of a drum rack. */
@@ -58,9 +69,25 @@ const VOICE_BEATS = 0.5;
 /** Positions that differ by less are one. */
 const SAME_BEAT = 1e-6;
 
-export function createCuePlanSong(place: SongPlace, settings: Partial<SongModel> = {}): CuePlanSong {
+export function createCuePlanSong(
+	place: SongPlace,
+	settings: Partial<SongModel> = {},
+	previous: SongPlace | null = null,
+): CuePlanSong {
 	const grid = meterPulseGrid(place.meter, place.barBeats);
-	return { place, settings, grid, sections: placeSections(place, settings, grid) };
+	const leadIn = planLeadIn(place, grid, previous);
+	return { place, settings, grid, leadIn, sections: placeSections(place, settings, grid) };
+}
+
+function planLeadIn(
+	{ startBeat, contentStartBeat }: SongPlace,
+	grid: PulseGrid,
+	previous: SongPlace | null,
+): LeadIn {
+	if (!previous || startBeat > previous.stopBeat) return { grid, countsFrom: startBeat, cuesFrom: startBeat };
+	const cuesFrom = previous.startBeat;
+	if (startBeat < contentStartBeat) return { grid, countsFrom: startBeat, cuesFrom };
+	return { grid: meterPulseGrid(previous.meter, previous.barBeats), countsFrom: cuesFrom, cuesFrom };
 }
 
 export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGrid {
@@ -139,10 +166,15 @@ export function planCountInNotes(song: CuePlanSong, words: Words): CueNote[] {
 }
 
 /** "2, 3, 4" into every section that is announced four bars ahead. */
-export function planSectionCountInNotes({ sections, grid }: CuePlanSong, words: Words): CueNote[] {
+export function planSectionCountInNotes(
+	{ place, sections, grid, leadIn }: CuePlanSong,
+	words: Words,
+): CueNote[] {
+	const intoSong = () =>
+		countInto(place.contentStartBeat, leadIn.grid, words).filter(({ beat }) => beat >= leadIn.countsFrom);
 	return sections
 		.filter(({ cueId, hasLongLead }) => cueId && hasLongLead)
-		.flatMap(({ beat }) => countInto(beat, grid, words));
+		.flatMap(({ beat }) => (beat === place.contentStartBeat ? intoSong() : countInto(beat, grid, words)));
 }
 
 /** The last number first. In a bar of three, nobody counts to four. */
@@ -157,19 +189,25 @@ function countBeats({ pulseBeats, pulsesPerBar }: PulseGrid): number {
 }
 
 /** "Intro, 2, 3, 4". */
-export function planIntroCue({ place, settings, grid }: CuePlanSong, words: Words): CueNote[] {
+export function planIntroCue({ place, settings, leadIn }: CuePlanSong, words: Words): CueNote[] {
 	if (settings.introCue === false) return [];
-	return say(words, "intro", place.contentStartBeat - countBeats(grid));
+	return say(words, "intro", place.contentStartBeat - countBeats(leadIn.grid));
 }
 
-/** The name of each section, one bar or four bars before it. */
-export function planSectionCueNotes({ place, sections, grid }: CuePlanSong, words: Words): CueNote[] {
-	const countStart = place.contentStartBeat - countBeats(grid);
+/** The name of each section, one bar or four bars before it, as far as its song has begun by then. */
+export function planSectionCueNotes(
+	{ place: { startBeat, contentStartBeat }, sections, grid, leadIn }: CuePlanSong,
+	words: Words,
+): CueNote[] {
 	return sections.flatMap(({ beat, cueId, hasLongLead }) => {
-		const cueBeat = beat - (hasLongLead ? 4 : 1) * grid.barBeats;
+		const bars = hasLongLead ? 4 : 1;
+		if (beat > contentStartBeat) {
+			return say(words, cueId, Math.max(contentStartBeat, beat - bars * grid.barBeats));
+		}
+		const cueBeat = beat - bars * leadIn.grid.barBeats;
 		// The song is being counted in: the cue comes on the free beat before the numbers.
-		const isInCount = cueBeat > countStart && cueBeat < place.contentStartBeat;
-		return say(words, cueId, isInCount ? countStart : cueBeat);
+		const isInCount = hasLongLead ? cueBeat < leadIn.cuesFrom : startBeat < contentStartBeat;
+		return say(words, cueId, isInCount ? beat - countBeats(leadIn.grid) : cueBeat);
 	});
 }
 
