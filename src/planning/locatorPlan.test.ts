@@ -65,6 +65,12 @@ const end = "SONG END";
 test.each<[string, LocatorOptions, Partial<SongWithSections>, string[]]>([
 	["nothing to do", {}, {}, [start, end]],
 	["a pause near a section", {}, pause, [start, "> Chorus +PAUSE", end]],
+	[
+		"a pause before the song, which comes before its count-in",
+		{},
+		{ sectionPause: { "0.0": true }, sectionLoops: { "0.0": 2 } },
+		[`${start} +PAUSE`, "> Intro +LOOP:2", end],
+	],
 	["a pause too far from one", {}, { sectionPause: { "63.5": true } }, [start, end]],
 	["a jump at an unsure section", {}, { sectionQuickJump: { "20.0": true } }, [start, ">> Verse", end]],
 	[

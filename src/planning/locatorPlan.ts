@@ -4,7 +4,12 @@ import { roundTo } from "../core/numbers.ts";
 import type { AbleSetOptions } from "../core/project/songModel.ts";
 import { type AbleSetFlagMap, hasSectionLocators } from "../core/sections/ableSetFlags.ts";
 import { sectionOption } from "../core/sections/sectionFlags.ts";
-import { formatSectionLocator, formatSongLocator, formatStopLocator } from "../live-set/ableSetNotation.ts";
+import {
+	type AbleSetFlags,
+	formatSectionLocator,
+	formatSongLocator,
+	formatStopLocator,
+} from "../live-set/ableSetNotation.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
 
 const SECTION_LOCATOR_MODES = ["all", "flagged-only", "none"] as const;
@@ -91,9 +96,9 @@ export function buildGoldLocatorPlan(
 		const row = rows.get(song.songId);
 		const options = ableSet ? (row?.ableSet ?? {}) : null;
 		const ownSections = sections.filter(({ songId }) => songId === song.songId);
-		const opening = ownSections.find(({ beat }) => beat === song.startBeat);
+		const hasFlags = row && modeOf(row) !== "none";
 		return [
-			planStart(song, options, row && modeOf(row) !== "none" ? opening?.sectionFlags : undefined),
+			planStart(song, options, hasFlags ? openingFlags(song, ownSections) : null),
 			...ownSections,
 			...(song.suppressStopMarker ? [] : [planStop(song, options)]),
 		];
@@ -113,15 +118,27 @@ export function buildGoldLocatorPlan(
 	};
 }
 
+/** What the song's own locator does for its first section. */
+function openingFlags(
+	{ startBeat, contentStartBeat }: TimelineSong,
+	sections: readonly SectionLocator[],
+): AbleSetFlags | null {
+	const opening = sections.find(({ beat }) => beat === contentStartBeat);
+	if (!opening) return null;
+	const { pause, loopN, loopFull } = opening.sectionFlags;
+	// Playback waits before the count-in, not between it and the band's first beat.
+	return startBeat < contentStartBeat ? { pause } : { pause, loopCount: loopN, loopFull };
+}
+
 /** With AbleSet options the name is in AbleSet's notation. */
 function planStart(
 	song: TimelineSong,
 	ableSet: AbleSetLocatorOptions | null,
-	flags: SectionFlags | undefined,
+	flags: AbleSetFlags | null,
 ): SongLocator {
 	const { title, startBeat } = song;
 	const name = ableSet
-		? formatSongLocator({ title, aset: ableSet, flags: flags && { ...flags, loopCount: flags.loopN } })
+		? formatSongLocator({ title, aset: ableSet, flags })
 		: numbered(song, title.trim() || "Song");
 	return songLocator("song_start", song, name, startBeat);
 }
@@ -156,16 +173,17 @@ function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLo
 			quickJump: sectionOption(row.sectionQuickJump, starts, index) ?? false,
 		};
 		const beat = roundTo(3, song.contentStartBeat + section.startBeat);
+		const ownFlags = { ...sectionFlags, pause: sectionFlags.pause && beat !== song.contentStartBeat };
 		// Of two locators on one beat AbleSet may lose one, so the song's own carries the flags.
 		const arrangementLocator =
-			beat !== song.startBeat && (mode === "all" || (mode === "flagged-only" && isFlagged(sectionFlags)));
+			beat !== song.startBeat && (mode === "all" || (mode === "flagged-only" && isFlagged(ownFlags)));
 		const sectionName = section.name.trim().toUpperCase().replace(/\s+/g, " ") || "SECTION";
 		return {
 			type: "section",
 			songId: song.songId,
 			sectionName,
 			name: arrangementLocator
-				? formatSectionLocator({ ...sectionFlags, name: section.name, loopCount: sectionFlags.loopN })
+				? formatSectionLocator({ ...ownFlags, name: section.name, loopCount: ownFlags.loopN })
 				: numbered(song, sectionName),
 			beat,
 			confidence: section.confidence,

@@ -144,6 +144,9 @@ test("a section repeats in its last bar, the last one up to the end of the song"
 		countInBars: 0,
 	};
 	expect(plan([song]).counts).toEqual(["32 repeat", "33 2", "34 3", "35 4"]);
+	// AbleSet loops no further than to the next song's locator.
+	const overlapped = plan([song, { gapBarsBefore: -1, countInBars: 0 }]);
+	expect(overlapped.counts).toEqual(["28 repeat", "29 2", "30 3", "31 4"]);
 });
 
 test("AbleSet hears the count from the voice of the cues, and no intro", () => {

@@ -91,7 +91,7 @@ function planSong(
 	const counts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)].filter(
 		isFree,
 	);
-	const repeats = planLoopRepeatNotes(song, countin).filter(isFree);
+	const repeats = planLoopRepeatNotes(song, countin, next?.startBeat).filter(isFree);
 	const intro = ableSet ? [] : planIntroCue(song, cueById);
 	const cues = [...planSectionCueNotes(song, cueById), ...intro].filter(isFree);
 	const cueClip = clipAround(`Cues — ${title}`, 6, ableSet ? [...counts, ...cues] : cues);

@@ -211,12 +211,17 @@ export function planSectionCueNotes(
 	});
 }
 
-/** "Repeat, 2, 3, 4" in the last bar of every looped section. */
-export function planLoopRepeatNotes({ place, sections, grid }: CuePlanSong, words: Words): CueNote[] {
+/** "Repeat, 2, 3, 4" in the last bar of every looped section. The last one ends with the song, or at the next one. */
+export function planLoopRepeatNotes(
+	{ place, sections, grid }: CuePlanSong,
+	words: Words,
+	nextStartBeat = Number.POSITIVE_INFINITY,
+): CueNote[] {
+	const songEnd = Math.min(place.stopBeat, nextStartBeat);
 	const { barBeats, pulseBeats, pulsesPerBar } = grid;
 	const inOrder = sections.toSorted((a, b) => a.beat - b.beat);
 	return inOrder.flatMap(({ beat, isLooped }, index) => {
-		const lastBar = (inOrder[index + 1]?.beat ?? place.stopBeat) - barBeats;
+		const lastBar = (inOrder[index + 1]?.beat ?? songEnd) - barBeats;
 		if (!isLooped || lastBar < beat - SAME_BEAT) return [];
 		const spoken = ["repeat", "2", "3", "4"].slice(0, pulsesPerBar);
 		return spoken.flatMap((word, pulse) => say(words, word, lastBar + pulse * pulseBeats));
