@@ -3,7 +3,7 @@ import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
-import { longestStemSeconds, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { changeStems, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
@@ -14,10 +14,7 @@ export async function addStems(songId: string): Promise<void> {
 	if (paths.length === 0) return;
 	const stems = await describeFiles(paths);
 	editSong(songId, (song) => {
-		// The length of a slot was only a guess.
-		if (song.stems.length === 0) song.durationSeconds = longestStemSeconds({ stems }) || song.durationSeconds;
-		song.stems.push(...stems);
-		song.durationSeconds = Math.max(song.durationSeconds, longestStemSeconds(song));
+		changeStems(song, () => song.stems.push(...stems));
 		markAnalysisStale(song);
 	});
 	await measureStems(songId, stems);
@@ -56,13 +53,14 @@ async function measureStems(songId: string, stems: SetlistStem[]): Promise<void>
 	}
 	const results = new Map(Object.entries(answer.results));
 	mutateSong(songId, (song) => {
-		for (const stem of song.stems.filter(({ id }) => stems.some((added) => added.id === id))) {
-			const result = results.get(stem.path);
-			if (!result || result.ok === false) continue;
-			applyStemMeasurement(stem, result);
-			stem.durationSeconds ??= result.durationSeconds ?? undefined;
-		}
-		song.durationSeconds = Math.max(song.durationSeconds, longestStemSeconds(song));
+		changeStems(song, () => {
+			for (const stem of song.stems.filter(({ id }) => stems.some((added) => added.id === id))) {
+				const result = results.get(stem.path);
+				if (!result || result.ok === false) continue;
+				applyStemMeasurement(stem, result);
+				stem.durationSeconds ??= result.durationSeconds ?? undefined;
+			}
+		});
 		applyAutoMixToSongStems(song);
 	});
 }

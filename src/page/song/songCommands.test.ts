@@ -100,6 +100,18 @@ test("no song is shorter than its stems", () => {
 	expect(lengths).toEqual([200, 240, 200]);
 });
 
+test("a song follows its stems, unless somebody has made it longer", () => {
+	const stems = [200, 600].map((durationSeconds) => {
+		return { id: String(durationSeconds), fileName: "", path: "", role: "Drums", durationSeconds };
+	});
+	const lengthWithoutLongest = (durationSeconds: number) => {
+		mutateActiveSong((song) => Object.assign(song, { stems, durationSeconds }));
+		removeStem("600");
+		return activeSong()?.durationSeconds;
+	};
+	expect([600, 660].map(lengthWithoutLongest)).toEqual([200, 660]);
+});
+
 test("a song's own gap begins with the project's", () => {
 	togglePlacementOverride();
 	expect(activeSong()?.placementGapBars).toBe(state.project.settings.songGapBars);

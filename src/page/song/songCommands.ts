@@ -3,6 +3,7 @@ import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import {
+	changeStems,
 	longestStemSeconds,
 	type SetlistSong,
 	type SetlistStem,
@@ -92,17 +93,21 @@ export function commitKey(note: string, mode: "Major" | "Minor"): void {
 
 export function setStemRole(id: string, role: string): void {
 	mutateActiveSong((song) => {
-		changeStem(song, id, (stem) => {
-			stem.role = role;
-			stem.isRoleGuessed = false;
-		});
+		changeStems(song, () =>
+			changeStem(song, id, (stem) => {
+				stem.role = role;
+				stem.isRoleGuessed = false;
+			}),
+		);
 		markAnalysisStale(song);
 	});
 }
 
 export function removeStem(id: string): void {
 	mutateActiveSong((song) => {
-		song.stems = song.stems.filter((stem) => stem.id !== id);
+		changeStems(song, () => {
+			song.stems = song.stems.filter((stem) => stem.id !== id);
+		});
 		markAnalysisStale(song);
 	});
 }

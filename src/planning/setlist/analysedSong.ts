@@ -14,7 +14,7 @@ import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.t
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";
-import { longestStemSeconds, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
+import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
 
@@ -41,7 +41,10 @@ export function applySongAnalysis(
 	takeHints(song);
 	song.analysisSource = measured.length > 0 ? "audio" : "hint";
 	if (measured.length === 0) return;
-	for (const { stem, result } of measured) applyStemMeasurement(stem, result);
+	// The import cannot read how long compressed files are, nor hear that one is a click.
+	changeStems(song, () => {
+		for (const { stem, result } of measured) applyStemMeasurement(stem, result);
+	});
 	const verdict = aggregateSong(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
 		{ tempoFusion },
@@ -50,8 +53,6 @@ export function applySongAnalysis(
 	takeMeter(song, measured);
 	takeKey(song, verdict);
 	takeSections(song, verdict);
-	// The import cannot read how long compressed files are.
-	song.durationSeconds = Math.max(song.durationSeconds, longestStemSeconds(song));
 	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
 	song.analysisStale = false;

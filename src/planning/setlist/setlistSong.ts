@@ -164,6 +164,14 @@ export function longestStemSeconds({ stems }: Pick<SetlistSong, "stems">): numbe
 	return lengthOfSong(stems.map((stem) => ({ role: stem.role, durationSeconds: stemSeconds(stem) })));
 }
 
+/** A song is as long as its stems, unless somebody has given it more. The length of an empty slot is a guess. */
+export function changeStems(song: SetlistSong, change: () => void): void {
+	const hasMore = song.stems.length > 0 && song.durationSeconds > longestStemSeconds(song);
+	change();
+	const seconds = longestStemSeconds(song);
+	song.durationSeconds = hasMore ? Math.max(song.durationSeconds, seconds) : seconds || song.durationSeconds;
+}
+
 export function setSongKey(
 	song: SetlistSong,
 	note: string,
