@@ -231,6 +231,7 @@ const NAMINGS = [
 	"{song} - {stem} (mastered)",
 	"{stem} - {song}",
 	"{stem}_{song}",
+	"{song}/{stem} {song}",
 ];
 
 test.each(NAMINGS)("%s", (naming) => {
@@ -280,6 +281,7 @@ test.each<[string, string, string[]]>([
 		["Home", "Sky"],
 	],
 	["songs by number", "X/04. Adlibs, X/04. Lead Vox 2, X/05. Drums, X/05. Bass", ["04", "05"]],
+	["a tempo at the end", "X/Kick_Home_95, X/LV_Home_95, X/Kick_Sky_128, X/LV_Sky_128", ["Home", "Sky"]],
 	["a tempo without a unit", "X/Home_95_Kick, X/Home_95_LV, X/Sky_128_Kick, X/Sky_128_LV", ["Home", "Sky"]],
 	[
 		"songs called like stems",
@@ -428,6 +430,7 @@ test.each([
 	["Stems/Kick, Stems/Bass, Stems/Vox, Stems/Home (Mastered)", "Master"],
 	["Home Kick, Home Bass, Home Vox, Home Swirl", "MidHighs"],
 	["Home Kick, Home Vox, Home", "MidHighs"],
+	["Home 95/Kick, Home 95/Bass, Home 95/Vox, Home 95/Home", "Master"],
 	["Kick, Bass, Vox, Drums/Home", "Drums"],
 ])("of %s, the last is %s", (files, role) => {
 	const names = files.split(", ").map((name) => `Home/${name}.wav`);

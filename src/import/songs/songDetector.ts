@@ -86,7 +86,10 @@ export function detectSongs(
 	});
 }
 
-/** "Home - 128 - Kick" and "Home - 128 - Vox" have it in common. Tape numbers and microphones differ from stem to stem. */
+/**
+ * "Home - 128 - Kick" and "Home - 128 - Vox" have it in common. Numbers of takes and microphones differ from stem
+ * to stem.
+ */
 function sharedTempo(stems: readonly Stem[]): number | null {
 	const [first = "", ...others] = stems.map((stem) => ` ${labelOf(stem)} `);
 	const tempo = / (?:[6-9]\d|1\d\d) /.exec(first)?.[0];
@@ -107,7 +110,8 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 	const title = written?.text;
 	const label = labelOf(stem);
 	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
-	const isSong = saysOnlyTitle(label) && role.confidenceReason !== "folder_path_hint";
+	const isNamed = role.confidence === "high" || role.confidenceReason === "folder_path_hint";
+	const isSong = !isNamed && saysOnlyTitle(label, title ?? "");
 	return {
 		songName: title ? normalizeText(title) || title : unnamed,
 		title: title ?? unnamed,
@@ -120,8 +124,9 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 }
 
 /** "Home", "Home 2024" and "Home (Radio Edit)" name no stem. */
-function saysOnlyTitle(label: string): boolean {
-	return label.split(" ").every((word) => WHOLE_SONG_WORDS.has(word) || /^(?:(?:19|20)\d\d)?$/.test(word));
+function saysOnlyTitle(label: string, title: string): boolean {
+	const words = new Set([...WHOLE_SONG_WORDS, ...normalizeText(title).split(" ")]);
+	return label.split(" ").every((word) => words.has(word) || /^(?:(?:19|20)\d\d)?$/.test(word));
 }
 
 function patternOf(stem: Stem): string {

@@ -2,7 +2,7 @@ import { groupBy } from "../groupBy.ts";
 import { hasTitle, keyOf, labelOf, numberOf, type StemName, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { CONTAINER_WORDS, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
-import { writeTitle } from "./nameWords.ts";
+import { type NameWord, writeTitle } from "./nameWords.ts";
 import type { SongFolder } from "./songFolders.ts";
 import type { SongTitle } from "./songTitles.ts";
 
@@ -108,7 +108,8 @@ function findKnownTitles(stems: readonly Stem[]): void {
 		const { words } = stem.name;
 		// In the folder "99 Luftballons" the number belongs to the title.
 		if (words.some((_, last) => keyOf(words.slice(0, last + 1)) === folderKey)) stem.start = 0;
-		Object.assign(stem, titleAtStart(stem, known, knownParts) ?? titleAtEnd(stem, knownParts));
+		const place = titleAtStart(stem, known, knownParts) ?? titleAtEnd(stem, knownParts);
+		Object.assign(stem, place ?? folderTitleAtEnd(stem));
 	}
 }
 
@@ -132,6 +133,14 @@ function titleAtEnd({ name: { words }, start }: Stem, knownParts: ReadonlySet<st
 		(word, index) => index > start && word.opensPart && knownParts.has(keyOf(words.slice(index))),
 	);
 	return from < 0 ? null : { from, to: words.length };
+}
+
+/** "Kick Major Tom" in the folder "Major Tom". But "Synth Bass" in the folder "Bass" is a bass. */
+function folderTitleAtEnd({ name: { words }, start, folder }: Stem): TitlePlace | null {
+	const title = folder.title?.words ?? [];
+	const from = words.length - title.length;
+	const isThere = from > start && keyOf(words.slice(from)) === keyOf(title);
+	return isThere && title.some(({ key }) => wordKind(key) === "title") ? { from, to: words.length } : null;
 }
 
 /** The titles that come with stems of several kinds, as the titles of songs do. */
@@ -278,7 +287,9 @@ function growTitle(song: readonly Stem[], length: number): void {
 		const to = stem.name.words.length;
 		Object.assign(stem, { from: to - length, to });
 	}
-	const canGrow = ({ name, start, from }: Stem) => from > start + 1 && !name.words[from]?.opensPart;
+	// A number is a title's tempo: "Kick_Home_128".
+	const isOpen = (word?: NameWord) => !word?.opensPart || /^\d+$/.test(word.key);
+	const canGrow = ({ name, start, from }: Stem) => from > start + 1 && isOpen(name.words[from]);
 	const longer = groupBy(song.filter(canGrow), ({ name, from }) => name.words[from - 1]?.key ?? "");
 	for (const [word, stems] of longer) {
 		const isTitleWord = wordKind(word) === "title";
