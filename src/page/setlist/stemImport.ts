@@ -51,8 +51,10 @@ async function unpack(zipPath: string, notUnpacked: string[]): Promise<FolderEnt
 	const projectPath = state.project.path ?? "";
 	const answer = await gigLoom.importZip?.({ projectPath, zipPath });
 	const { audioFilePaths = [], report } = answer ?? {};
-	if (!answer?.ok && audioFilePaths.length === 0) throw new Error(answer?.error ?? answer?.message);
 	const lost = [...(report?.errors ?? []), ...(report?.blockedEntries ?? [])];
+	if (!answer?.ok && audioFilePaths.length === 0) {
+		throw new Error(answer?.error ?? t("import.notUnpacked", { n: lost.length }));
+	}
 	notUnpacked.push(...lost.flatMap(({ originalZipPath }) => originalZipPath ?? []));
 	return filePathsToImportEntries(audioFilePaths);
 }
