@@ -251,6 +251,10 @@ export const MESSAGE_TEXTS = {
 		de: "Ordner wählen",
 		en: "Choose folder",
 	},
+	all_files: {
+		de: "Alle Dateien",
+		en: "All files",
+	},
 	opened_zip: {
 		de: "ZIP-Archive bitte im geöffneten Projekt über „Datei → ZIP-Archiv importieren…“ importieren.",
 		en: 'Please import ZIP archives from an open project via "File → Import ZIP archive…".',

@@ -8,6 +8,7 @@ import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.t
 import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
+import { tell, wordMessage } from "../../core/messages.ts";
 import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
 import { readHeaderMetadataFastBatch } from "../../import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadataBatch } from "../../import/audio/audioMetadata.ts";
@@ -78,7 +79,7 @@ function registerFileDialogs(desktop: RequestDesktop): void {
 			multiple: true,
 			filters: [
 				{ name: "Audio", extensions: [...AUDIO_FILE_EXTENSIONS] },
-				{ name: "Alle Dateien", extensions: ["*"] },
+				{ name: wordMessage(tell("all_files"), getLanguage()), extensions: ["*"] },
 			],
 		}),
 	);
