@@ -107,7 +107,9 @@ test("what an export made is no stem, though a project may lie in the stems' own
 	writeJson(join(gigLoomPath, "project.gigloom.json"), {});
 	const unpacked = join(gigLoomPath, "tmp", "zip-imports", "zip_1");
 	const copies = join(folder, "Tour", "Samples", "Imported", "Stems");
-	const places = [unpacked, copies, join(folder, "Tour"), join(folder, "Samples", "Imported")];
+	const mixes = join(folder, "Lightshow", "Songs");
+	writeJson(join(folder, "Lightshow", "info.json"), {});
+	const places = [unpacked, copies, mixes, join(folder, "Tour"), join(folder, "Samples", "Imported")];
 	for (const place of places) {
 		mkdirSync(place, { recursive: true });
 		writeFileSync(join(place, "Kick.wav"), "");

@@ -25,9 +25,18 @@ const PROJECT_FOLDERS = [
 	"Ableton Project Info",
 ];
 
-const PROJECT_FILE = join("GigLoom", "project.gigloom.json");
-/** Copies of stems, cue sounds and timecode. The rest of the folder may be the stems' own. */
-const MADE_BY_PROJECTS = ["GigLoom", join("Samples", "Imported"), join("Samples", "Generated")];
+/**
+ * The folders that a project and the exports for the lighting desk fill, and the file that tells them. What else
+ * lies beside them may be the stems' own.
+ */
+const MADE_BY_GIGLOOM = [
+	{
+		mark: join("GigLoom", "project.gigloom.json"),
+		folders: ["GigLoom", join("Samples", "Imported"), join("Samples", "Generated")],
+	},
+	{ mark: join("Lightshow", "info.json"), folders: ["Lightshow"] },
+	{ mark: join("CuePoints", "manifest.json"), folders: ["CuePoints"] },
+];
 
 const MAX_LISTED_FOLDERS = 10_000;
 
@@ -110,9 +119,8 @@ export function listFilesInFolder(folderPath: string): FolderEntry[] {
 	for (let visited = 0; visited < MAX_LISTED_FOLDERS; visited += 1) {
 		const folder = toVisit.pop();
 		if (!folder) break;
-		if (existsSync(join(root, folder.relativePath, PROJECT_FILE))) {
-			for (const made of MADE_BY_PROJECTS) madeHere.add(join(folder.relativePath, made));
-		}
+		const made = MADE_BY_GIGLOOM.filter(({ mark }) => existsSync(join(root, folder.relativePath, mark)));
+		for (const name of made.flatMap(({ folders }) => folders)) madeHere.add(join(folder.relativePath, name));
 		for (const entry of entriesOf(join(root, folder.relativePath))) {
 			const relativePath = join(folder.relativePath, entry.name);
 			const path = join(root, relativePath);
