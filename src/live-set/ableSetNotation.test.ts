@@ -14,11 +14,11 @@ test("a song's locator carries its options in AbleSet's order", () => {
 		color: 11,
 		durationOverride: 200,
 		nosong: true,
-		description: " Capo 2 ",
+		description: " Capo {2} ",
 		tags: ["Fast", "#Live Set"],
 	};
 	expect(formatSongLocator({ title: "Opener", aset })).toBe(
-		"Opener [blue] [3:20] [nosong] {Capo 2} #fast #live-set",
+		"Opener [blue] [3:20] [nosong] {Capo (2)} #fast #live-set",
 	);
 	expect(formatSongLocator({ title: " ", aset: { description: " ", tags: "!" } })).toBe("Song");
 	const flags = { pause: true, loopCount: 4 };

@@ -132,8 +132,10 @@ function inBrackets(text: string | null): string | null {
 	return text && `[${text}]`;
 }
 
+/** A brace within it would end it early. */
 function inBraces(description: string | null | undefined): string | undefined {
-	return description?.trim() && `{${description.trim()}}`;
+	const text = description?.trim().replaceAll("{", "(").replaceAll("}", ")");
+	return text && `{${text}}`;
 }
 
 export function mapColorToAbleSet(color: AbleSetColor | undefined): string | null {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { icon, numberField, optionRow, switchButton } from "../helpers/controls.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
@@ -19,11 +19,12 @@ export function tabPlacement(song: SetlistSong, { songs, project }: PageState): 
 	const global = project.settings.songGapBars;
 	const ownGap = song.placementGapBars ?? null;
 	const gap = ownGap ?? global;
+	const { countIn } = clickInShow(song, { hasPrevious: true, songGapBars: global });
 	return html`
 		<div class="body">
 			<h2 class="heading">${t("place.gapToPrev")}</h2>
 			${transition(previous.name, song.name, gap)}
-			<p class="soft">${placementHint(gap)}</p>
+			<p class="soft">${placementHint(gap, Number(countIn))}</p>
 			<div class="card">
 				${optionRow(
 					t("place.own.name"),

@@ -26,9 +26,13 @@ export function dbLabel({ volumeDb = 0, muted }: Pick<SetlistStem, "volumeDb" | 
 }
 
 /** What a gap means for the end of the song before. */
-export function placementHint(gapBars: number): string {
-	const bars = Math.abs(gapBars);
-	const length = `${bars} ${bars === 1 ? t("place.bars.one") : t("place.bars.many")}`;
-	if (gapBars === 0) return t("place.hint.seamless");
-	return gapBars > 0 ? t("place.hint.gap", { t: length }) : t("place.hint.overlap", { t: length });
+export function placementHint(gapBars: number, countInBars: number): string {
+	if (gapBars > 0) return t("place.hint.gap", { t: barCount(gapBars) });
+	const hint = gapBars === 0 ? t("place.hint.seamless") : t("place.hint.overlap", { t: barCount(-gapBars) });
+	if (countInBars === 0) return hint;
+	return `${hint} ${t("place.hint.countIn", { t: barCount(countInBars), tab: t("tab.click") })}`;
+}
+
+function barCount(bars: number): string {
+	return `${bars} ${bars === 1 ? t("place.bars.one") : t("place.bars.many")}`;
 }

@@ -18,6 +18,7 @@ export const MORE_TEXTS = {
 		"help.howTo": "Hover over an element to see an explanation. Click the i icon again to exit the mode.",
 		"sidebar.newSlot": "New Slot",
 		"sidebar.analyzeNew": "Analyze New Songs",
+		"place.hint.countIn": "But its count-in of {t} comes first; for no break, set it to 0 in “{tab}”.",
 		"song.remove.title": "Remove “{name}”?",
 		"song.remove.text": "What you have set for this song goes with it. Its audio files stay where they are.",
 		"question.cancel": "Cancel",
@@ -128,6 +129,7 @@ export const MORE_TEXTS = {
 			"Bewege die Maus über ein Element, um eine Erklärung zu sehen. Erneuter Klick auf das i-Symbol beendet den Modus.",
 		"sidebar.newSlot": "Neuer Slot",
 		"sidebar.analyzeNew": "Neue Songs analysieren",
+		"place.hint.countIn": "Vorher kommt aber sein Vorzähler ({t}). Ohne Pause: in „{tab}“ auf 0 stellen.",
 		"song.remove.title": "„{name}“ entfernen?",
 		"song.remove.text":
 			"Was du für diesen Song eingestellt hast, geht damit verloren. Seine Audiodateien bleiben, wo sie sind.",
