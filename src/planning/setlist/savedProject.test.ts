@@ -64,6 +64,14 @@ test("a file that an older build left behind has kept settings, routing and leve
 	expect(reopened?.songs[0]?.stems).toEqual(songs[0]?.stems);
 });
 
+test("the oldest files have their songs in the setlist, and stems without id, name and role", () => {
+	const [song] = buildProjectModel(project).setlist.songs;
+	const songs = [{ ...song, stemAssignments: [{ filePath: "C:\\Show\\Kick.wav" }] }];
+	expect(reopen({ songs: [], setlist: { songs } })?.songs).toMatchObject([
+		{ name: song?.name, stems: [{ id: expect.stringMatching(/./), fileName: "Kick.wav", role: "Misc" }] },
+	]);
+});
+
 test("a file's options lie where their sections are edited", () => {
 	const heard = sections.map((section) => ({ ...section, startSeconds: section.startSeconds + 12.4 }));
 	const song = { ...project.songs[0], sections: heard, sectionLoops: { "13.0": 4, "40.0": 2 } };

@@ -3,6 +3,7 @@ import { isRecord } from "../../core/isRecord.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
+import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistProject } from "./exportModel.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { settleSections } from "./sectionsInShow.ts";
@@ -36,6 +37,7 @@ export interface ReopenedProject extends SavedProject {
 /** Older versions also wrote project files that hold the build's model of the project and its songs. */
 interface ProjectFile extends Partial<Omit<ProjectFileSnapshot, "songs">> {
 	songs?: (SetlistSong | SongModel)[];
+	setlist?: { songs?: SongModel[] };
 	project?: Partial<ProjectModel>;
 }
 
@@ -79,7 +81,8 @@ export function readSavedProject(file: unknown): ReopenedProject | null {
 
 function restoreProject(file: ProjectFile): ReopenedProject {
 	const { project = {} } = file;
-	const songs = (file.songs ?? project.setlist?.songs ?? []).map(readSong);
+	const lists = [file.songs, file.setlist?.songs, project.setlist?.songs];
+	const songs = (lists.find((list) => list?.length) ?? []).map(readSong);
 	const { analysisMode = songs.length > 0 ? "manual" : null } = file;
 	return {
 		id: file.id ?? project.id ?? makeId("project"),
@@ -129,14 +132,15 @@ function describeModelSong(song: SongModel): Partial<SetlistSong> {
 	return { ...Object.fromEntries(shared), stems, isEmptySlot: stems.length === 0 };
 }
 
-function readStem(stem: StemAssignment): SetlistStem {
-	const { id, originalFileName, filePath, assignedStemSlot, detectedRole } = stem;
+/** Not every older build gave its stems an id, a name and a role. */
+function readStem(stem: Partial<StemAssignment>): SetlistStem {
+	const { id, originalFileName, filePath = "", assignedStemSlot, detectedRole } = stem;
 	const { volumeDb, volumeDbSource, muted } = stem;
 	return {
-		id,
-		fileName: originalFileName,
+		id: id || makeId("stem"),
+		fileName: originalFileName || fileNameOf(filePath),
 		path: filePath,
-		role: assignedStemSlot ?? detectedRole,
+		role: assignedStemSlot || detectedRole || "Misc",
 		volumeDb,
 		volumeDbSource,
 		// Where nobody had set it, the build wrote false.
