@@ -8,9 +8,12 @@ export interface ProjectArtifactsResult {
 	targetAlsPath: string | null;
 	hasAls: boolean;
 	/** "assisted_only" is a project folder for a set that the user makes. */
-	buildMode: "experimental_als_write" | "assisted_only";
-	/** Only "generated_with_real_als" means a new, complete set. */
-	buildStatus: "generated_with_real_als" | "assisted_only" | "failed";
+	buildMode: "experimental_als_write" | "template_copy" | "assisted_only";
+	/**
+	 * Only "generated_with_real_als" means a new, complete set. Whoever asked for less, down to none at all, gets
+	 * "generated_with_template_copy".
+	 */
+	buildStatus: "generated_with_real_als" | "generated_with_template_copy" | "assisted_only" | "failed";
 	/** Why there is no new set, then what it lacks. */
 	blockers: Message[];
 	/** Every stem that did not reach the set, and what else to know before the show. */

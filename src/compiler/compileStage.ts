@@ -1,6 +1,7 @@
 import type { MeterPlan, TempoPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
 import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
+import type { ManualVerify } from "../core/project/projectModel.ts";
 import type { SetText } from "../live-set/openSets.ts";
 import type { FinalAlsIntegrity } from "../live-set/setIntegrity.ts";
 import type { LaneAssignmentPlan } from "../planning/laneAssignment.ts";
@@ -85,12 +86,6 @@ export interface CompileOptions extends ReportedOptions {
 	outputs?: ReadonlyMap<string, string>;
 	/** In dB, on top of the faders of the song's stems. */
 	loudnessGainsBySongId?: Readonly<Record<string, number>> | null;
-}
-
-/** What the user has checked in Live. */
-export interface ManualVerify {
-	verifiedByAbleton?: boolean;
-	verifiedStage?: string;
 }
 
 /** What an inspection of the project's set found before this call. */

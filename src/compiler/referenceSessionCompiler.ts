@@ -1,16 +1,11 @@
 import { existsSync } from "node:fs";
 import { dirname } from "node:path";
+import type { ManualVerify } from "../core/project/projectModel.ts";
 import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
 import { finishStage } from "./compileOutcome.ts";
 import { completePlans } from "./compilePlans.ts";
 import { type CompileFailure, type CompileReport, createCompileReport } from "./compileReport.ts";
-import type {
-	CompileOptions,
-	CompilePlans,
-	CompileStage,
-	ExistingIntegrity,
-	ManualVerify,
-} from "./compileStage.ts";
+import type { CompileOptions, CompilePlans, CompileStage, ExistingIntegrity } from "./compileStage.ts";
 import { analyzeReferenceSession, type ReferenceSessionAnalysis } from "./referenceSessionAnalyzer.ts";
 import { writeSideFiles } from "./sideFiles.ts";
 import { compileAudioClips } from "./stages/audioClips.ts";

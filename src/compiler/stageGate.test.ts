@@ -6,11 +6,11 @@ const built: ExistingIntegrity = { finalFileEqualsDefault: false, groupTrackCoun
 
 test.each<[Parameters<typeof findGateFailures>[0], string, ExistingIntegrity | null, string[]]>([
 	["locators", "structure_clean", null, []],
-	["locators", "locators", null, ["manual_verify_required"]],
+	["locators", "final", null, []],
 	["locators", "structure_repair", { ...built, remainingAudioClipCount: 0, audioClipCount: 3 }, []],
 	["locators", "structure_clean", { ...built, midiClipCount: 1 }, ["existing_integrity_failed"]],
 	["audio_clips", "locators", { ...built, audioClipCount: 3 }, []],
-	["audio_clips", "audio_clips", built, ["manual_verify_required"]],
+	["audio_clips", "analysis", built, ["manual_verify_required"]],
 	[
 		"midi_clips",
 		"",

@@ -1,9 +1,10 @@
+import type { ManualVerify } from "../core/project/projectModel.ts";
 import { countProfileTracks } from "../live-set/goldPlaybackProfile.ts";
 import type { CompileOptions, ExistingIntegrity, StageInput } from "./compileStage.ts";
 
 export type GateFailure = "manual_verify_required" | "existing_integrity_failed";
 
-/** In the order in which a set comes to be. */
+/** In the order in which a set comes to be: who has checked one stage in Live has seen all before it. */
 const VERIFIABLE_STAGES = [
 	"structure_clean",
 	"structure_repair",
@@ -11,17 +12,26 @@ const VERIFIABLE_STAGES = [
 	"audio_clips",
 	"midi_clips",
 	"automation",
+	"final",
 ] as const;
+
+export type VerifiableStage = (typeof VERIFIABLE_STAGES)[number];
 
 const OVERRIDES = {
 	locators: "allowUnverifiedLocatorWrite",
 	audio_clips: "allowUnverifiedClipWrite",
 	midi_clips: "allowUnverifiedMidiWrite",
 	automation: "allowUnverifiedAutomationWrite",
-} as const satisfies Partial<Record<(typeof VERIFIABLE_STAGES)[number], keyof CompileOptions>>;
+} as const satisfies Partial<Record<VerifiableStage, keyof CompileOptions>>;
+
+export function isVerified(stage: VerifiableStage, manualVerify: ManualVerify | null): boolean {
+	const stages: readonly string[] = VERIFIABLE_STAGES;
+	const { verifiedByAbleton, verifiedStage = "" } = manualVerify ?? {};
+	return verifiedByAbleton === true && stages.indexOf(verifiedStage) >= stages.indexOf(stage);
+}
 
 /**
- * What keeps a stage from writing. The user must have checked an earlier stage in Live, unless the caller
+ * What keeps a stage from writing. The user must have checked the set in Live before, unless the caller
  * takes the risk; and a set that was inspected before must be the one that the stage expects.
  */
 export function findGateFailures(
@@ -32,9 +42,6 @@ export function findGateFailures(
 		options,
 	}: Pick<StageInput, "manualVerify" | "existingIntegrity" | "options">,
 ): GateFailure[] {
-	const earlierStages: readonly string[] = VERIFIABLE_STAGES.slice(0, VERIFIABLE_STAGES.indexOf(stage));
-	const isVerified =
-		manualVerify?.verifiedByAbleton === true && earlierStages.includes(manualVerify.verifiedStage ?? "");
 	const isSound =
 		!existingIntegrity ||
 		(existingIntegrity.finalFileEqualsDefault === false &&
@@ -44,7 +51,8 @@ export function findGateFailures(
 				: (existingIntegrity.groupTrackCount ?? 0) >= countProfileTracks("group")));
 
 	const failures: GateFailure[] = [];
-	if (!isVerified && options[OVERRIDES[stage]] !== true) failures.push("manual_verify_required");
+	if (!isVerified("structure_clean", manualVerify) && options[OVERRIDES[stage]] !== true)
+		failures.push("manual_verify_required");
 	if (!isSound) failures.push("existing_integrity_failed");
 	return failures;
 }

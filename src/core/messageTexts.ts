@@ -82,8 +82,20 @@ export const MESSAGE_TEXTS = {
 		en: "The set was not finished ({failure}): without a stem, the length of {songs} is not known. Add stems or remove the song.",
 	},
 	set_without_stems: {
-		de: "Das Set wurde nicht fertig ({failure}): Kein Stem ist ins Set gekommen. Die Warnungen nennen die Gründe.",
-		en: "The set was not finished ({failure}): no stem reached the set. The warnings say why.",
+		de: "Das Set wurde nicht fertig ({failure}): Stems sind nicht ins Set gekommen. Die Warnungen nennen die Gründe.",
+		en: "The set was not finished ({failure}): stems did not reach the set. The warnings say why.",
+	},
+	set_profile_unknown: {
+		de: "Gold-Profil wurde im Simple-Pfad nicht korrekt propagiert.",
+		en: "There is no new set: it can only be built with GigLoom’s own playback profile.",
+	},
+	set_not_verified: {
+		de: "Das Set wurde nicht fertig ({failure}): Die Stufe davor ist noch nicht in Live geprüft.",
+		en: "The set was not finished ({failure}): the stage before has not been checked in Live yet.",
+	},
+	template_verify_blocked: {
+		de: "Template Manifest Verify blockiert Template Copy Build.",
+		en: "The template’s manifest does not allow a build: its verification found blockers.",
 	},
 	set_failed: {
 		de: "Das Set wurde nicht fertig ({failure}): Das ist ein Fehler in GigLoom. In den Einstellungen ein Diagnose-Bundle erzeugen und melden.",
@@ -173,6 +185,10 @@ export const MESSAGE_TEXTS = {
 	},
 
 	// What else to know before the show.
+	set_is_template_copy: {
+		de: "ALS Writer nicht aktiv (Feature Flag aus).",
+		en: "The set is a plain copy of its template, as the export asked for.",
+	},
 	tempo_unknown: {
 		de: "Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.",
 		en: "The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",

@@ -5,7 +5,7 @@ import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSe
 import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
 import type { LegalKind } from "../core/legalKinds.ts";
-import type { BuildMode, ProjectModel } from "../core/project/projectModel.ts";
+import type { BuildMode, BuildSettings, ProjectModel } from "../core/project/projectModel.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
 import type { CuePointsExportResult } from "../exports/cuePoints/cuePointsRecords.ts";
 import type { CuePointsExportPayload, LightshowExportPayload } from "../exports/exportPayloads.ts";
@@ -425,8 +425,11 @@ export interface CancelImportResult {
 	importId?: string;
 }
 
-/** The template, the click and the version of Live stand in the project. */
-export interface ExportRequestPayload {
+/**
+ * The template, the click and the version of Live stand in the project. Build settings that stand here go before
+ * the project's.
+ */
+export interface ExportRequestPayload extends BuildSettings {
 	/** The project folder. */
 	outputRoot: string;
 	project: ProjectModel;

@@ -9,6 +9,7 @@ import { inspectFinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { copySafely } from "../../services/safeFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import { readBuildChoices } from "../set/buildModes.ts";
 import type { FinishedBuild } from "./buildFiles.ts";
 import { fileRecord } from "./projectRecords.ts";
 import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "./setScans.ts";
@@ -23,12 +24,13 @@ const PROOF_REPORTS = [
 ];
 
 /** What became of the set's file, with a copy of it for support. */
-export function recordFinalSet({ projectPath, targetAlsPath, buildStatus }: FinishedBuild): void {
+export function recordFinalSet({ projectPath, project, targetAlsPath, buildStatus }: FinishedBuild): void {
 	// Newly opened: what counts is the file, not the text that was meant for it.
 	const sets = createOpenSets();
 	const finalAlsIntegrity = inspectFinalAlsIntegrity({
 		finalAlsPath: targetAlsPath,
 		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
+		profile: readBuildChoices(project.buildSettings).playbackProfileId,
 		sets,
 	});
 	fileRecord(projectPath, "final-als-integrity.json", finalAlsIntegrity);

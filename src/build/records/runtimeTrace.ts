@@ -2,7 +2,7 @@ import { fileURLToPath } from "node:url";
 import type { FinishedBuild } from "./buildFiles.ts";
 
 /** Which program made a build, and where it ran. */
-export function traceRuntime({ telemetry }: Pick<FinishedBuild, "telemetry">) {
+export function traceRuntime({ telemetry, project }: FinishedBuild) {
 	const code = fileURLToPath(import.meta.url);
 	return {
 		runtimeBuildId: `runtime_${Date.now()}`,
@@ -15,6 +15,6 @@ export function traceRuntime({ telemetry }: Pick<FinishedBuild, "telemetry">) {
 		loadedAlsProjectWriterPath: code,
 		loadedGoldPlaybackProfilePath: code,
 		finalAlsIntegrityInspectorPath: code,
-		runtimePayload: null,
+		runtimePayload: project.buildSettings.runtimeTrace ?? null,
 	};
 }

@@ -18,6 +18,16 @@ export function explainFailure(failure: string, songs: readonly TimelineSong[]):
 		}
 		case "failed_mvp_audio_clip_write_count":
 			return tell("set_without_stems", { failure });
+		case "failed_gold_profile_not_propagated":
+			return tell("set_profile_unknown");
+		case "failed_structure_not_verified":
+		case "failed_locators_not_verified":
+		case "failed_audio_clips_not_verified":
+		case "failed_midi_clips_not_verified":
+		case "failed_clip_stage_prerequisites":
+		case "failed_midi_stage_prerequisites":
+		case "failed_automation_stage_prerequisites":
+			return tell("set_not_verified", { failure });
 		default:
 			return tell("set_failed", { failure });
 	}

@@ -164,6 +164,16 @@ test.each([
 		failureCode: "failed_mvp_audio_clip_write_count",
 		blocker: { code: "set_without_stems" },
 	},
+	{
+		cause: "a set that the user has checked lacks a track",
+		make: () => {
+			const manualVerify = { verifiedByAbleton: true, verifiedStage: "final" };
+			const project = { ...PROJECT, buildSettings: { manualVerify } };
+			return build({ project, referenceAlsPath: changeReference("BV 1", "BV 1", "Chor") });
+		},
+		failureCode: "failed_forbidden_state",
+		blocker: { code: "set_failed" },
+	},
 ])("when $cause, the build says so and the last set stays", ({ make, failureCode, blocker }) => {
 	const { failure, alsWriteReport } = make();
 	expect(failure?.failureCode).toBe(failureCode);

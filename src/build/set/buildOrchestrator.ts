@@ -6,13 +6,16 @@ import { putSetInPlace } from "../project/abletonProjectWriter.ts";
 import {
 	type BuildOutcome,
 	type BuildRecords,
+	recordFinalChecks,
 	recordOutcome,
 	recordStage,
 	startRecords,
 } from "../records/stages/buildRecords.ts";
+import { checkFinalSet } from "../records/stages/finalChecks.ts";
 import { explainFailure, type StageFailure } from "./buildFailure.ts";
-import type { BuildStage, GoldFullBuildRequest } from "./buildStage.ts";
-import { completeSet, type LastSteps } from "./lastSteps.ts";
+import { decideGate, findRefusal, readBuildChoices } from "./buildModes.ts";
+import type { BuildStage, GoldFullBuildRequest, StageOutcome } from "./buildStage.ts";
+import { completeSet, fitLiveVersion, type LastSteps } from "./lastSteps.ts";
 import { fileAnalysis } from "./stages/analysis.ts";
 import { buildAutomation } from "./stages/automation.ts";
 import { buildAudioClips, buildMidiClips } from "./stages/clips.ts";
@@ -32,8 +35,12 @@ const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = 
 ];
 
 export interface StagesResult {
-	/** Null for a whole set. */
+	/** Null where nothing speaks against the set. */
 	failure: StageFailure | null;
+	/** The gate at which the build waits for the user to check the set in Live. */
+	waitsAt: StageFailure | null;
+	/** Only all stages together make a show. */
+	extent: "no_set" | "part" | "whole";
 	/** Why there is no new set. */
 	blockers: Message[];
 	/** What the set lacks. */
@@ -54,8 +61,10 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 	const sets = createOpenSets();
 	try {
 		const stages = runStages(request, records, sets);
-		if (stages.failure) return { ...stages, outcome: recordOutcome(records, stages) };
-		const lastSteps = completeSet(request, sets);
+		if (stages.failure || stages.extent === "no_set") {
+			return { ...stages, outcome: recordOutcome(records, stages) };
+		}
+		const lastSteps = stages.extent === "whole" ? completeSet(request, sets) : fitLiveVersion(request, sets);
 		putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
 		const result = { ...stages, ...lastSteps, warnings: [...stages.warnings, ...lastSteps.warnings] };
 		return { ...result, outcome: recordOutcome(records, result) };
@@ -64,26 +73,58 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 	}
 }
 
+/** As many as the build's mode names, or until the set has to be checked in Live first. */
 function runStages(request: GoldFullBuildRequest, records: BuildRecords, sets: OpenSets): StagesResult {
-	const result: StagesResult = { failure: null, blockers: [], warnings: [] };
-	for (const [index, { stage, build }] of STAGES.entries()) {
-		const step = {
-			stage,
-			percent: percentBefore(index, request),
-			nextPercent: percentBefore(index + 1, request),
-		};
-		const isSwitchedOff = stage === "ltc_timecode" && !shouldWriteLtc(request.project);
-		const onStageProgress = isSwitchedOff ? () => {} : startStep(step, request.onProgress);
-		const outcome = build({ ...request, reference: records.reference, sets, onStageProgress });
-		const { warnings = [], failureCode } = outcome;
-		recordStage(records, stage, outcome.records, Boolean(failureCode));
+	const choices = readBuildChoices(request.project.buildSettings);
+	const result: StagesResult = {
+		failure: null,
+		waitsAt: null,
+		extent: "no_set",
+		blockers: [],
+		warnings: [],
+	};
+	const fail = (stage: string, failureCode: string): StagesResult => {
+		const blockers = [explainFailure(failureCode, request.analysis.timelinePlan.songs)];
+		return { ...result, failure: { stage, failureCode }, blockers };
+	};
+
+	const lastIndex = STAGES.findIndex(({ stage }) => stage === choices.mode.lastStage);
+	for (const [index, row] of STAGES.slice(0, lastIndex + 1).entries()) {
+		// An analysis alone needs no set.
+		const refusal = index > 0 && findRefusal(choices);
+		if (refusal) return fail(row.stage, refusal);
+		const { warnings = [], failureCode } = runStage(index, row, request, records, sets);
 		result.warnings.push(...warnings);
-		if (failureCode) {
-			const blockers = [explainFailure(failureCode, request.analysis.timelinePlan.songs)];
-			return { ...result, failure: { stage, failureCode }, blockers };
-		}
+		if (failureCode) return fail(row.stage, failureCode);
+		if (index > 0) result.extent = index + 1 === STAGES.length ? "whole" : "part";
+
+		const gate = decideGate(row.stage, choices);
+		if (!gate) continue;
+		records.gates.push(gate);
+		if (gate.verdict === "fail") return fail(gate.stage, gate.failureCode);
+		if (gate.verdict === "wait") return { ...result, waitsAt: gate };
 	}
-	return result;
+	const checks = checkFinalSet({ ...request, sets }, result.extent !== "no_set");
+	return recordFinalChecks(records, checks) ? result : fail("final", "failed_forbidden_state");
+}
+
+function runStage(
+	index: number,
+	{ stage, build }: (typeof STAGES)[number],
+	request: GoldFullBuildRequest,
+	records: BuildRecords,
+	sets: OpenSets,
+): StageOutcome {
+	const step = {
+		stage,
+		percent: percentBefore(index, request),
+		nextPercent: percentBefore(index + 1, request),
+	};
+	const isSwitchedOff = stage === "ltc_timecode" && !shouldWriteLtc(request.project);
+	const onStageProgress = isSwitchedOff ? () => {} : startStep(step, request.onProgress);
+	const outcome = build({ ...request, reference: records.reference, sets, onStageProgress });
+	recordStage(records, stage, outcome.records, Boolean(outcome.failureCode));
+	return outcome;
 }
 
 /** Where the progress bar stands when this many stages are done. */

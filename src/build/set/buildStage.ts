@@ -10,9 +10,7 @@ import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
 import type { ReferenceIdentity } from "../records/setScans.ts";
 import type { StageRecords } from "../records/stages/stageRecords.ts";
-
-/** The stages run through; the user checks the finished set in Live. */
-export const BUILD_MODE = "full_with_dev_overrides";
+import { readBuildChoices } from "./buildModes.ts";
 
 export interface GoldFullBuildRequest {
 	projectPath: string;
@@ -55,6 +53,8 @@ export interface StageOutcome {
 /** Every stage is given all that is known of the show, and takes what it needs. */
 export function compileStage(stage: string, build: StagedBuild): ReferenceCompileResult {
 	const { timelinePlan, laneAssignmentPlan, stemDeepAnalysis, ...plans } = build.analysis;
+	const { buildSettings } = build.project;
+	const { mode, manualVerify, ...choices } = readBuildChoices(buildSettings);
 	return compileReferenceSession({
 		...plans,
 		timeline: timelinePlan,
@@ -62,16 +62,17 @@ export function compileStage(stage: string, build: StagedBuild): ReferenceCompil
 		referenceAlsPath: build.referenceAlsPath,
 		projectAlsPath: build.workingAlsPath,
 		defaultAlsPath: build.defaultAlsPath,
+		manualVerify,
 		options: {
 			projectName: build.project.name,
-			requestedBuildMode: BUILD_MODE,
-			allowUnverifiedLocatorWrite: true,
-			allowUnverifiedClipWrite: true,
-			allowUnverifiedMidiWrite: true,
-			allowUnverifiedAutomationWrite: true,
+			...choices,
+			requestedBuildMode: mode.name,
+			mvpMode: mode.withoutSoundcheck,
+			sectionConfidenceThreshold: buildSettings.sectionConfidenceThreshold,
+			minMidiConfidence: buildSettings.sectionConfidenceThreshold,
 			laneAssignmentPlan,
 			stemDeepAnalysis,
-			warpEnabled: build.project.buildSettings.warpEnabled === true,
+			warpEnabled: buildSettings.warpEnabled === true,
 			loudnessGainsBySongId: build.loudnessGainsBySongId,
 			outputs: chosenOutputs(build.project.templateRoutingConfig),
 		},

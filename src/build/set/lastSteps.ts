@@ -38,12 +38,20 @@ export function completeSet(request: SetToComplete, sets: OpenSets): LastSteps {
 	const { songs } = analysis.timelinePlan;
 	const cueClick = finalizeCueClick({ sets, projectPath, alsPath, project, songs });
 	const { midiDevices, warnings } = request.withMidiDevices ? addMidiDevices(request, sets) : NO_DEVICES;
-	const steps = { cueClick, midiDevices, warnings: [...warnOfCues(cueClick), ...warnings] };
-	if (project.settings?.abletonVersion !== "Live 11") return steps;
+	const version = fitLiveVersion(request, sets);
+	const allWarnings = [...version.warnings, ...warnOfCues(cueClick), ...warnings];
+	return { cueClick, midiDevices, ...version, warnings: allWarnings };
+}
 
+/** Live 11 opens no set of Live 12. */
+export function fitLiveVersion(
+	{ project, workingAlsPath, onProgress }: Pick<SetToComplete, "project" | "workingAlsPath" | "onProgress">,
+	sets: OpenSets,
+): Pick<LastSteps, "live11Downgrade" | "warnings"> {
+	if (project.settings?.abletonVersion !== "Live 11") return { warnings: [] };
 	startStep({ stage: "live11_downgrade", percent: 99, nextPercent: 100 }, onProgress);
-	const live11Downgrade = convertToLive11(alsPath, sets);
-	return { ...steps, live11Downgrade, warnings: [...warnOfLiveVersion(live11Downgrade), ...steps.warnings] };
+	const live11Downgrade = convertToLive11(workingAlsPath, sets);
+	return { live11Downgrade, warnings: warnOfLiveVersion(live11Downgrade) };
 }
 
 function warnOfCues({

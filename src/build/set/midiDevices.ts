@@ -38,7 +38,11 @@ function applyMidiDeviceTracksToAls(
 	sets: OpenSets,
 ): MidiDevicesReport {
 	const { timelinePlan: timeline, ...plans } = analysis;
-	const { generatedClips: sectionClips } = buildMidiControlPlan({ ...plans, timeline, options: {} });
+	const { generatedClips: sectionClips } = buildMidiControlPlan({
+		...plans,
+		timeline,
+		options: project.buildSettings,
+	});
 	const show = { ...plans, timeline, sectionClips, songs: project.setlist.songs };
 	const devices = (project.buildSettings.midiDevices ?? [])
 		.filter(({ name }) => name.trim())

@@ -1,16 +1,19 @@
-import { existsSync } from "node:fs";
-import type { Message } from "../../core/messages.ts";
+import { existsSync, rmSync } from "node:fs";
+import { type Message, tell } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
+import { createOpenSets } from "../../live-set/openSets.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
-import { copyTemplateAlsIntoProject } from "../project/abletonProjectWriter.ts";
+import { copyTemplateAlsIntoProject, putSetInPlace } from "../project/abletonProjectWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
 import type { GoldWriteReport } from "../records/goldWriteReport.ts";
 import { type AlsWriteReport, createAlsWriteReport } from "../records/setWriteReport.ts";
+import { readBuildChoices } from "./buildModes.ts";
+import { fitLiveVersion } from "./lastSteps.ts";
 import { runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
 
 interface SetRequest {
@@ -38,6 +41,13 @@ export type SetBuilder = typeof buildSet;
 /** Where the progress bar stands when the set is there. Click and cues follow. */
 const SET_ENDS_PERCENT = 96;
 
+/** Nobody is to take a part for the show. */
+const STATUS_OF_EXTENT = {
+	whole: "generated_with_real_als",
+	part: "generated_with_template_copy",
+	no_set: "generated_with_template_copy",
+} as const;
+
 /** Builds the project's set, if there is a template for it. */
 export function buildSet({ template, telemetry, ...request }: SetRequest): ProjectSet {
 	const { projectPath, project } = request;
@@ -45,25 +55,63 @@ export function buildSet({ template, telemetry, ...request }: SetRequest): Proje
 	pushTelemetryEvent(telemetry, "template_result", { ...copy });
 	const { workingAlsPath, targetAlsPath, warning } = copy;
 	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
+	if (!readBuildChoices(project.buildSettings).simpleAlsAction) {
+		return keepTemplateCopy(request, workingAlsPath, targetAlsPath);
+	}
 
-	const { failure, blockers, warnings, cueClick, live11Downgrade, alsWriteReport } = runSimpleGoldBuild({
-		...request,
-		projectAlsPath: targetAlsPath,
-		workingAlsPath,
-		referenceAlsPath: project.buildSettings.referenceAlsPath ?? null,
-		defaultAlsPath: getBundledDefaultTemplateAssetPath(),
-		progressOrchestratorSpan: SET_ENDS_PERCENT - request.progressBasePercent,
-	});
+	const { failure, extent, blockers, warnings, cueClick, live11Downgrade, alsWriteReport } =
+		runSimpleGoldBuild({
+			...request,
+			projectAlsPath: targetAlsPath,
+			workingAlsPath,
+			referenceAlsPath: project.buildSettings.referenceAlsPath ?? null,
+			defaultAlsPath: getBundledDefaultTemplateAssetPath(),
+			progressOrchestratorSpan: SET_ENDS_PERCENT - request.progressBasePercent,
+		});
 	const hasAls = existsSync(targetAlsPath);
 	return {
 		alsWriteReport,
 		targetAlsPath: hasAls ? targetAlsPath : null,
 		hasAls,
 		buildMode: "experimental_als_write",
-		buildStatus: failure ? "failed" : "generated_with_real_als",
+		buildStatus: failure ? "failed" : STATUS_OF_EXTENT[extent],
 		blockers,
 		warnings,
 		cueClick,
+		live11Downgrade,
+	};
+}
+
+/** The user makes the show in it. */
+function keepTemplateCopy(
+	request: Omit<SetRequest, "template" | "telemetry">,
+	workingAlsPath: string,
+	targetAlsPath: string,
+): ProjectSet {
+	const { projectPath, analysis } = request;
+	const { warnings, live11Downgrade } = fitLiveVersion({ ...request, workingAlsPath }, createOpenSets());
+	try {
+		putSetInPlace(projectPath, workingAlsPath, targetAlsPath, analysis.timelinePlan);
+	} finally {
+		rmSync(workingAlsPath, { force: true });
+	}
+	const allWarnings = [tell("set_is_template_copy"), ...warnings];
+	return {
+		alsWriteReport: createAlsWriteReport({
+			mode: "template_copy_only",
+			inputAlsPath: targetAlsPath,
+			outputAlsPath: targetAlsPath,
+			writerExpected: false,
+			writerInvoked: false,
+			writerSkippedReason: "writer_disabled",
+			warnings: allWarnings,
+		}),
+		targetAlsPath,
+		hasAls: true,
+		buildMode: "template_copy",
+		buildStatus: "generated_with_template_copy",
+		blockers: [],
+		warnings: allWarnings,
 		live11Downgrade,
 	};
 }

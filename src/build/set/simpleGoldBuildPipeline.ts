@@ -3,6 +3,7 @@ import { isAbsolute, join } from "node:path";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { DEFAULT_TEMPLATE_PATH } from "../../templates/templatePathHints.ts";
 import { createGoldWriteReport, type GoldWriteReport } from "../records/goldWriteReport.ts";
+import { readBuildChoices } from "./buildModes.ts";
 import { type GoldFullBuildResult, runGoldFullBuild } from "./buildOrchestrator.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
 
@@ -32,5 +33,6 @@ export function resolveReferenceAlsPath(inputPath: string | null = null): Refere
 export function runSimpleGoldBuild(request: GoldFullBuildRequest): SimpleGoldBuildResult {
 	const reference = resolveReferenceAlsPath(request.referenceAlsPath);
 	const result = runGoldFullBuild({ ...request, referenceAlsPath: reference.resolved });
-	return { ...result, alsWriteReport: createGoldWriteReport(result.outcome, reference) };
+	const { playbackProfileId } = readBuildChoices(request.project.buildSettings);
+	return { ...result, alsWriteReport: createGoldWriteReport(result.outcome, reference, playbackProfileId) };
 }

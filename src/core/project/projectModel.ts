@@ -1,6 +1,7 @@
 import { makeId, nowIso } from "../ids.ts";
 import { fillRecord, type RecordInput } from "../records.ts";
 import type { SongModel } from "./songModel.ts";
+import type { StemModel } from "./stemModel.ts";
 import type { SyncStateModel } from "./syncState.ts";
 import type { TemplateRoutingConfig } from "./templateRoutingRecords.ts";
 import {
@@ -64,6 +65,10 @@ export interface ProjectModel {
 	settings: ProjectSettings | null;
 	/** The project folder, in a project that the main process made. */
 	projectPath?: string;
+
+	// The page's projects have neither; where one is there, it is checked.
+	importResult?: { stems: StemModel[] } | null;
+	templateVerifyReport?: TemplateVerifyFindings | null;
 }
 
 export interface Setlist {
@@ -74,7 +79,7 @@ export interface Setlist {
 	order: string[];
 }
 
-export interface BuildSettings {
+export interface BuildSettings extends Partial<BuildChoices> {
 	mode?: BuildMode;
 	/** Asks for the older direct set writer. */
 	experimentalAlsWriteEnabled?: boolean;
@@ -89,17 +94,38 @@ export interface BuildSettings {
 	midiEnabled?: boolean;
 	midiDevices?: MidiDeviceEntry[];
 
-	// Nobody sets these yet; the build has a default for each.
-	playbackProfileId?: string;
-	referenceBuildStage?: string;
+	// No screen sets these; the build has a default for each.
 	alsWriteStage?: string;
 	referenceAlsPath?: string;
-	manualVerify?: Record<string, unknown>;
-	fullBuildMode?: string;
 	timelineStartBeat?: number;
 	sectionConfidenceThreshold?: number;
 	sectionLocatorMode?: string;
 	stemMixProfile?: string;
+	/** Goes into the build's runtime trace as it is. */
+	runtimeTrace?: object | null;
+}
+
+/** With these, somebody who looks for a fault in a set stops its build at a stage. No screen sets them. */
+export interface BuildChoices {
+	/** How far the build goes, and where it waits for the user's check in Live. */
+	fullBuildMode: string;
+	/** Otherwise the set is a copy of its template. */
+	simpleAlsAction: boolean;
+	playbackProfileId: string;
+	/** A later stage than the first asks for a structure that was checked in Live. */
+	referenceBuildStage: string;
+	manualVerify: ManualVerify;
+	// What may be written without that check.
+	allowUnverifiedLocatorWrite: boolean;
+	allowUnverifiedClipWrite: boolean;
+	allowUnverifiedMidiWrite: boolean;
+	allowUnverifiedAutomationWrite: boolean;
+}
+
+/** What the user has checked in Live. */
+export interface ManualVerify {
+	verifiedByAbleton?: boolean;
+	verifiedStage?: string;
 }
 
 export interface TemplateSettings {
@@ -153,6 +179,14 @@ export interface KnownSong {
 	order?: number | null;
 	artist?: string | null;
 	notes?: string | null;
+}
+
+/** What planning and the build read of a template's verification. */
+export interface TemplateVerifyFindings {
+	status: string;
+	overrideUsed?: boolean;
+	compatibility?: { status: string };
+	templateStructureMode?: string;
 }
 
 /** What planning reads of a stem validation report. */

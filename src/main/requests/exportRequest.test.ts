@@ -59,6 +59,12 @@ test("an export ends with a set and the page's project file, also when nobody wa
 	});
 	expect(desk.pushed(pushes.onExportProgress)).toBeGreaterThan(10);
 	expect(readdirSync(join(home, "last-run-diagnostics"))).toContain("build-manifest.json");
+
+	const analysed = await desk.ask(requests.generateProjectFolder, {
+		...payload,
+		fullBuildMode: "analysis_only",
+	});
+	expect(analysed.buildStatus).toBe("generated_with_template_copy");
 });
 
 test("songs are made equally loud only where the user wants it", () => {

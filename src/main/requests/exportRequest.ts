@@ -5,7 +5,8 @@ import type { TellProgress } from "../../build/exportProgress.ts";
 import type { StepOutcome } from "../../build/projectArtifacts.ts";
 import type { AppSettings } from "../../core/appSettings.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import type { ProjectModel } from "../../core/project/projectModel.ts";
+import type { BuildSettings, ProjectModel } from "../../core/project/projectModel.ts";
+import { fillRecord } from "../../core/records.ts";
 import { MIDI_FEATURE_RELEASED } from "../../core/releasedFeatures.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import { getApplicationFolders } from "../../services/applicationPaths.ts";
@@ -27,7 +28,7 @@ export function registerExportRequests(desktop: Pick<Desktop, "answer" | "startP
 
 function exportProject(
 	desktop: Pick<Desktop, "startProcess">,
-	{ outputRoot, project, buildPlan, loudnessSourcesBySongId }: ExportRequestPayload,
+	{ outputRoot, project, buildPlan, loudnessSourcesBySongId, ...choices }: ExportRequestPayload,
 	tellPage: TellProgress,
 ): Promise<ExportResult> {
 	const settings = loadSettings();
@@ -37,7 +38,14 @@ function exportProject(
 		useAudioEngine: true,
 		withMidiDevices: MIDI_FEATURE_RELEASED,
 	};
-	const job = { outputRoot, project, buildPlan, options, applicationFolders: getApplicationFolders() };
+	const buildSettings = fillRecord<BuildSettings>({ ...choices, ...project.buildSettings }, choices);
+	const job = {
+		outputRoot,
+		project: { ...project, buildSettings },
+		buildPlan,
+		options,
+		applicationFolders: getApplicationFolders(),
+	};
 	return buildInProject(outputRoot, () => runGenerateProjectArtifactsOffMain(desktop, job, tellPage));
 }
 

@@ -46,15 +46,17 @@ test("a warped clip counts in beats, and nothing of the donor's own file stays",
 	const warped = { ...clip, relativePath: null, warped: true };
 	const used = audioClipFromDonor(donor, warped, () => 7)
 		.replace("<Envelopes />", '<Envelopes><ClipEnvelope Id="1"></ClipEnvelope></Envelopes>')
-		.replace('<SampleVolume Value="1" />', '<SampleVolume Value="0.5" />');
+		.replace('<SampleVolume Value="1" />', '<SampleVolume Value="0.5" /><SamplesToAutoWarp Value="1" />');
 	const second = audioClipFromDonor(used, { ...warped, path: "/Shows/New.wav" }, () => 8);
-	expect(values(second, ["LoopEnd", "IsWarped", "WarpMode", "RelativePathType", "SampleVolume"])).toEqual({
+	const expected = {
 		LoopEnd: "100.2",
 		IsWarped: "true",
+		SamplesToAutoWarp: "0",
 		WarpMode: "6",
 		RelativePathType: "0",
 		SampleVolume: "1",
-	});
+	};
+	expect(values(second, Object.keys(expected))).toEqual(expected);
 	expect(second).not.toContain("R&amp;B.wav");
 	expect(second).not.toContain("ClipEnvelope");
 	expect([countTag(second, "SourceContext"), countTag(second, "WarpMarker")]).toEqual([2, 2]);

@@ -47,6 +47,7 @@ export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSo
 		DefaultDuration: Math.round((clip.fileSeconds || playedSeconds) * sampleRate),
 		DefaultSampleRate: sampleRate,
 		IsWarped: warped,
+		SamplesToAutoWarp: 0,
 		WarpMode: warped ? MODE_COMPLEX_PRO : MODE_BEATS,
 		Sync: warped,
 		MarkersGenerated: true,

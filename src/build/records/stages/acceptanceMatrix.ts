@@ -7,7 +7,8 @@ export interface AcceptanceMatrix extends FileIdentity {
 	currentStage: string;
 	completedStages: readonly string[];
 	blockedStage: string | null;
-	overallStatus: "blocked" | "failed";
+	/** "partial" also for a whole set that the user has checked: the checks cannot know what it sounds like. */
+	overallStatus: "partial" | "blocked" | "failed";
 	checks: readonly AcceptanceCheck[];
 	summary: { pass: number; fail: number; warn: number; skipped: number };
 	reportGeneratedAt: string;
@@ -15,9 +16,10 @@ export interface AcceptanceMatrix extends FileIdentity {
 
 export interface AcceptanceCheck extends StageCheck {
 	stage: string;
-	required: true;
+	required: boolean;
 	actual: unknown;
-	reason: null;
+	/** Why it is not required. */
+	reason: string | null;
 	sourceReport: null;
 	evidenceType: "CODE_EXISTS";
 }
@@ -25,10 +27,11 @@ export interface AcceptanceCheck extends StageCheck {
 /** A check as its stage makes it. */
 export interface StageCheck {
 	id: string;
-	status: "pass" | "fail";
+	status: "pass" | "fail" | "not_applicable";
 	expected: unknown;
 	observed: unknown;
 	failureCode: string | null;
+	reason?: string | null;
 }
 
 export function check(
@@ -39,6 +42,11 @@ export function check(
 	passed = observed === expected,
 ): StageCheck {
 	return { id, status: passed ? "pass" : "fail", expected, observed, failureCode };
+}
+
+/** A check that says nothing about this build. */
+export function notRequired(row: StageCheck, reason: string): StageCheck {
+	return { ...row, status: "not_applicable", failureCode: null, reason };
 }
 
 /** The members of a report that must have this value, each with the code of its failure. */
@@ -59,23 +67,23 @@ export function passed(failureCodes: Readonly<Record<string, string>>): StageChe
 }
 
 export function createAcceptanceCheck(stage: string, row: StageCheck): AcceptanceCheck {
-	const { id, status, expected, observed, failureCode } = row;
+	const { id, status, expected, observed, failureCode, reason = null } = row;
 	return {
 		id,
 		stage,
-		required: true,
+		required: status !== "not_applicable",
 		status,
 		expected,
 		observed,
 		actual: observed,
 		failureCode,
-		reason: null,
+		reason,
 		sourceReport: null,
 		evidenceType: "CODE_EXISTS",
 	};
 }
 
 export function summarizeChecks(checks: readonly AcceptanceCheck[]): AcceptanceMatrix["summary"] {
-	const pass = checks.filter(({ status }) => status === "pass").length;
-	return { pass, fail: checks.length - pass, warn: 0, skipped: 0 };
+	const count = (wanted: StageCheck["status"]) => checks.filter(({ status }) => status === wanted).length;
+	return { pass: count("pass"), fail: count("fail"), warn: 0, skipped: count("not_applicable") };
 }

@@ -1,6 +1,7 @@
 import { nowIso } from "../../../core/ids.ts";
+import { type GateDecision, readBuildChoices } from "../../set/buildModes.ts";
 import type { StagesResult } from "../../set/buildOrchestrator.ts";
-import { BUILD_MODE, type GoldFullBuildRequest } from "../../set/buildStage.ts";
+import type { GoldFullBuildRequest } from "../../set/buildStage.ts";
 import type { LastSteps } from "../../set/lastSteps.ts";
 import { fileRecord } from "../projectRecords.ts";
 import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "../setScans.ts";
@@ -8,6 +9,7 @@ import {
 	type AcceptanceCheck,
 	type AcceptanceMatrix,
 	createAcceptanceCheck,
+	type StageCheck,
 	summarizeChecks,
 } from "./acceptanceMatrix.ts";
 import type { StageRecords } from "./stageRecords.ts";
@@ -19,31 +21,19 @@ export interface BuildRecords {
 	reference: ReferenceIdentity;
 	history: { stage: string; at: string; status: string; [detail: string]: unknown }[];
 	checks: AcceptanceCheck[];
+	gates: GateDecision[];
 	fileNames: string[];
 }
 
 /** What came of a build, in the words of its records. */
-export interface BuildOutcome extends Omit<StagesResult, "failure"> {
-	/** A finished set is "blocked" until the user has checked it in Live. */
-	status: "blocked" | "failed";
+export interface BuildOutcome extends Pick<StagesResult, "blockers" | "warnings"> {
+	/** A set is "blocked" until the user has checked it in Live; then it is "ok", or "partial" if not whole. */
+	status: "ok" | "partial" | "blocked" | "failed";
 	completedStages: string[];
 	/** What the build waits for, or the stage that failed. */
-	blockedStage: string;
-	failureCode: string;
+	blockedStage: string | null;
+	failureCode: string | null;
 }
-
-const FINAL_GATE = "manual_verify_final";
-
-/** After these stages the user could check the set in Live; an export waits for it only at the end. */
-const GATES = new Map([
-	["structure_clean", "manual_verify_structure"],
-	["locators", "manual_verify_locators"],
-	["audio_clips", "manual_verify_audio_clips"],
-	["midi_clips", "manual_verify_midi_clips"],
-	["automation", FINAL_GATE],
-]);
-
-const MODE = { requestedBuildMode: BUILD_MODE, normalizedBuildMode: BUILD_MODE };
 
 export function startRecords(request: GoldFullBuildRequest): BuildRecords {
 	return {
@@ -52,6 +42,7 @@ export function startRecords(request: GoldFullBuildRequest): BuildRecords {
 		reference: getReferenceIdentity(request.referenceAlsPath),
 		history: [],
 		checks: [],
+		gates: [],
 		fileNames: [],
 	};
 }
@@ -64,33 +55,50 @@ export function recordStage(
 ): void {
 	for (const [fileName, record] of Object.entries(files)) {
 		// Without a record in its place, that of an earlier build would stay.
-		const missing = { ...MODE, stage, blockers: [`${wordsOf(fileName).join("_")}_missing`] };
+		const missing = { ...nameMode(records), stage, blockers: [`${wordsOf(fileName).join("_")}_missing`] };
 		file(records, fileName, record ?? missing);
 	}
 	records.checks.push(...checks.map((row) => createAcceptanceCheck(stage, row)));
 	records.history.push({ stage, at: nowIso(), status: hasFailed ? "failed" : "completed", ...summary });
 }
 
+/** Gives whether no check of the whole build has failed. */
+export function recordFinalChecks(records: BuildRecords, checks: readonly StageCheck[]): boolean {
+	records.checks.push(...checks.map((row) => createAcceptanceCheck("final", row)));
+	return summarizeChecks(records.checks).fail === 0;
+}
+
 /** Completes the records, and sums them up. The set is in its place by now, or was given up. */
 export function recordOutcome(
 	records: BuildRecords,
-	{ failure, blockers, warnings, midiDevices }: StagesResult & Pick<LastSteps, "midiDevices">,
+	{
+		failure,
+		waitsAt,
+		extent,
+		blockers,
+		warnings,
+		midiDevices,
+	}: StagesResult & Pick<LastSteps, "midiDevices">,
 ): BuildOutcome {
-	const { runId, request, reference, history, checks } = records;
+	const { runId, request, reference, history, checks, gates } = records;
 	const { projectPath, projectAlsPath } = request;
 	const completedStages = history.filter(({ status }) => status === "completed").map(({ stage }) => stage);
-	const status = failure ? "failed" : "blocked";
-	const blockedStage = failure?.stage ?? FINAL_GATE;
+	const status = failure ? "failed" : waitsAt ? "blocked" : extent === "whole" ? "ok" : "partial";
+	const { stage: blockedStage = null, failureCode = null } = failure ?? waitsAt ?? {};
+	const currentStage = blockedStage ?? completedStages.at(-1) ?? "analysis";
+	const { mode, manualVerify } = readBuildChoices(request.project.buildSettings);
+	const modeNames = nameMode(records);
+	const devManualVerifyOverrideUsed = mode.unverified === "go_on";
 	const set = getFileIdentity(projectAlsPath);
 	const reportGeneratedAt = nowIso();
 
 	const matrix: AcceptanceMatrix = {
 		runId,
 		projectPath,
-		currentStage: blockedStage,
+		currentStage,
 		completedStages,
 		blockedStage,
-		overallStatus: status,
+		overallStatus: status === "ok" ? "partial" : status,
 		checks,
 		summary: summarizeChecks(checks),
 		...set,
@@ -99,13 +107,13 @@ export function recordOutcome(
 	file(records, "acceptance-matrix.json", matrix);
 	file(records, "stage-h-orchestrator-report.json", {
 		runId,
-		...MODE,
+		...modeNames,
 		executedStages: completedStages,
-		stoppedAtStage: blockedStage,
+		stoppedAtStage: currentStage,
 		nextRequiredManualGate: blockedStage,
 		manualVerifyRequired: true,
 		verifiedByAbleton: false,
-		devManualVerifyOverrideUsed: true,
+		devManualVerifyOverrideUsed,
 		blockers,
 		warnings,
 		...set,
@@ -114,16 +122,17 @@ export function recordOutcome(
 	});
 	if (midiDevices) file(records, "midi-devices-report.json", midiDevices);
 	file(records, "manual-verify-gates.json", {
-		...MODE,
-		verifiedStage: "",
-		verifiedByAbletonInput: false,
-		devManualVerifyOverrideUsed: true,
-		gates: completedStages
-			.map((stage) => GATES.get(stage))
-			.filter((gate) => gate !== undefined)
-			.map((gate) => ({ gate, satisfied: gate !== FINAL_GATE, reason: "manual_verify_missing" })),
+		...modeNames,
+		verifiedStage: manualVerify.verifiedStage ?? "",
+		verifiedByAbletonInput: manualVerify.verifiedByAbleton === true,
+		devManualVerifyOverrideUsed,
+		gates: gates.map(({ stage: gate, verdict, isVerified }) => ({
+			gate,
+			satisfied: verdict === "go_on",
+			reason: isVerified ? null : "manual_verify_missing",
+		})),
 	});
-	file(records, "build-stage-history.json", { ...MODE, executedStages: completedStages, history });
+	file(records, "build-stage-history.json", { ...modeNames, executedStages: completedStages, history });
 	file(records, "build-report-index.json", {
 		reports: Object.fromEntries(records.fileNames.map((name) => [camelCase(name), `GigLoom/${name}`])),
 		missingReports: [],
@@ -132,8 +141,12 @@ export function recordOutcome(
 		...reference,
 		reportGeneratedAt,
 	});
-	const failureCode = failure?.failureCode ?? "failed_final_not_verified";
 	return { status, completedStages, blockedStage, failureCode, warnings, blockers };
+}
+
+function nameMode({ request }: BuildRecords) {
+	const { fullBuildMode, mode } = readBuildChoices(request.project.buildSettings);
+	return { requestedBuildMode: fullBuildMode, normalizedBuildMode: mode.name };
 }
 
 function file({ request, fileNames }: BuildRecords, fileName: string, record: object): void {

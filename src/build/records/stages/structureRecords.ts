@@ -3,9 +3,11 @@ import type { ReferenceCompileResult } from "../../../compiler/referenceSessionC
 import { nowIso } from "../../../core/ids.ts";
 import { countProfileTracks } from "../../../live-set/goldPlaybackProfile.ts";
 import { inspectFinalAlsIntegrity } from "../../../live-set/setIntegrity.ts";
-import { BUILD_MODE, type StagedBuild } from "../../set/buildStage.ts";
+import { analyzePlaybackReferenceAls } from "../../../templates/referenceSetReader.ts";
+import { readBuildChoices } from "../../set/buildModes.ts";
+import type { StagedBuild } from "../../set/buildStage.ts";
 import { getFileIdentity, scanForbiddenDevicesInAls } from "../setScans.ts";
-import { check } from "./acceptanceMatrix.ts";
+import { check, type StageCheck } from "./acceptanceMatrix.ts";
 import type { StageRecords } from "./stageRecords.ts";
 
 /** The tracks of the reference set; another one may have more. */
@@ -23,19 +25,19 @@ export function describeStructure(
 	build: StagedBuild,
 ): StageRecords {
 	const structure = describeTracks(report, build);
-	const checkTrackCount = (id: keyof typeof LEAST_TRACKS) =>
-		check(id, LEAST_TRACKS[id], structure[id], TRACKS_MISSING, structure[id] >= LEAST_TRACKS[id]);
 	return {
 		files: {
 			"reference-session-analysis.json": reference,
+			...(build.project.buildSettings.referenceAlsPath && {
+				"reference-playback-profile.json":
+					reference.status === "ok" ? analyzePlaybackReferenceAls(build.referenceAlsPath) : null,
+			}),
 			"structure-clean-report.json": structure,
 			"reference-session-compile-report.json": report,
 		},
 		checks: [
 			check("referenceAlsExists", true, reference.status === "ok", "failed_reference_als_missing"),
-			checkTrackCount("groupTrackCount"),
-			checkTrackCount("audioTrackCount"),
-			checkTrackCount("midiTrackCount"),
+			...checkTrackCounts(structure, TRACKS_MISSING),
 			check("remainingDeviceCount", 0, structure.remainingDeviceCount, DEVICE_LEFT),
 			check("finalAlsForbiddenDeviceCount", 0, structure.finalAlsForbiddenDeviceCount, DEVICE_LEFT),
 		],
@@ -43,13 +45,24 @@ export function describeStructure(
 	};
 }
 
+export function checkTrackCounts(
+	counts: Readonly<Record<keyof typeof LEAST_TRACKS, number>>,
+	failureCode: string,
+): StageCheck[] {
+	const ids = ["groupTrackCount", "audioTrackCount", "midiTrackCount"] as const;
+	return ids.map((id) => {
+		return check(id, LEAST_TRACKS[id], counts[id], failureCode, counts[id] >= LEAST_TRACKS[id]);
+	});
+}
+
 function describeTracks(report: CompileReport, build: StagedBuild) {
 	const { workingAlsPath, projectAlsPath, referenceAlsPath, defaultAlsPath, sets } = build;
+	const { mode } = readBuildChoices(build.project.buildSettings);
 	const integrity = inspectFinalAlsIntegrity({ finalAlsPath: workingAlsPath, defaultAlsPath, sets });
 	const devices = scanForbiddenDevicesInAls(workingAlsPath, sets);
 	return {
 		stage: "structure_clean",
-		requestedBuildMode: BUILD_MODE,
+		requestedBuildMode: mode.name,
 		referenceAlsPath,
 		referenceTrackCount: report.referenceTrackCount,
 		generatedTrackCount: report.generatedTrackCount,
@@ -77,7 +90,7 @@ function describeTracks(report: CompileReport, build: StagedBuild) {
 		missingRequiredGoldTracks: integrity.missingRequiredGoldTracks,
 		blockers: devices.finalAlsForbiddenDeviceCount > 0 ? [DEVICE_LEFT] : [],
 		warnings: [],
-		referenceVisibleEditBasis: false,
+		referenceVisibleEditBasis: report.referenceVisibleEditBasis,
 		...getFileIdentity(workingAlsPath),
 		finalAlsPath: projectAlsPath,
 		...build.reference,

@@ -9,8 +9,12 @@ import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage
 /** Puts every stem on its lane. */
 export function buildAudioClips(build: StagedBuild): StageOutcome {
 	const { report } = compileStage("audio_clips", build);
-	const isSilent = report.writtenAudioClipCount === 0 && hasStems(build.project);
-	const failureCode = report.failureCode ?? (isSilent ? "failed_mvp_audio_clip_write_count" : null);
+	const { writtenAudioClipCount: written, plannedAudioClipCount: planned } = report;
+	const isSilent = written === 0 && hasStems(build.project);
+	// A set for a local trial holds every planned clip.
+	const lacksClips = report.referenceVisibleEditBasis && written < planned;
+	const failureCode =
+		report.failureCode ?? (isSilent || lacksClips ? "failed_mvp_audio_clip_write_count" : null);
 	if (failureCode) {
 		writeSideFiles(build.projectPath, { "fallback-locators-only.als": readFileSync(build.workingAlsPath) });
 	}
