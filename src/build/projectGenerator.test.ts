@@ -7,9 +7,18 @@ import { createProjectModel } from "../core/project/projectModel.ts";
 import { createSongModel } from "../core/project/songModel.ts";
 import { buildPlanFromProject } from "../planning/buildPlan/buildPlanFromProject.ts";
 import { existsInGigLoom } from "../services/projectFiles.ts";
-import { generateProjectArtifacts } from "./projectGenerator.ts";
+import { type ExportOptions, generateProjectArtifacts } from "./projectGenerator.ts";
 import { runLocalVerifyScan } from "./records/verifyScan.ts";
 
+const OPTIONS: ExportOptions = {
+	loudnessGainsBySongId: null,
+	ltcFps: null,
+	useAudioEngine: false,
+	withMidiDevices: false,
+	onProgress: () => {
+		throw new Error("The window is gone.");
+	},
+};
 let folder: string;
 beforeEach(() => {
 	folder = temporaryFolder(onTestFinished);
@@ -22,15 +31,7 @@ test("a project whose template is gone gets everything but a set", () => {
 		templateSettings: { templatePath: join(folder, "gone.als"), templateName: "Mine" },
 		setlist: { id: "setlist", name: "Tour", songs: [song], order: [] },
 	});
-	const built = generateProjectArtifacts(folder, project, buildPlanFromProject(project), {
-		loudnessGainsBySongId: null,
-		ltcFps: null,
-		useAudioEngine: false,
-		withMidiDevices: false,
-		onProgress: () => {
-			throw new Error("The window is gone.");
-		},
-	});
+	const built = generateProjectArtifacts(folder, project, buildPlanFromProject(project), OPTIONS);
 	const projectPath = join(folder, "Tour");
 	expect(built).toMatchObject({ projectPath, targetAlsPath: null, buildStatus: "assisted_only" });
 	expect(built.blockers).toEqual([tell("template_not_found")]);
@@ -39,4 +40,19 @@ test("a project whose template is gone gets everything but a set", () => {
 	// That one is written by whoever asks for the export.
 	const blockers = ["GigLoom/project.gigloom.json fehlt."];
 	expect(runLocalVerifyScan({ projectPath }).blockers).toEqual(blockers);
+});
+
+test("a template whose verification found blockers stops an export, unless the user takes the risk", () => {
+	const project = createProjectModel({
+		name: "Tour",
+		templateSettings: { templatePath: join(folder, "gone.als"), templateName: null },
+	});
+	const plan = { ...buildPlanFromProject(project), blockers: [] };
+	const build = (overrideUsed: boolean) => {
+		const templateVerifyReport = { status: "blocker", overrideUsed };
+		return generateProjectArtifacts(folder, { ...project, templateVerifyReport }, plan, OPTIONS);
+	};
+	expect(build(false)).toMatchObject({ projectPath: null, blockers: [tell("template_verify_blocked")] });
+	expect(readdirSync(folder)).toEqual([]);
+	expect(build(true)).toMatchObject({ projectPath: join(folder, "Tour"), buildStatus: "assisted_only" });
 });

@@ -43,7 +43,8 @@ export function generateProjectArtifacts(
 ): ProjectArtifactsResult {
 	const { onProgress } = options;
 	startStep({ stage: "prepare", percent: 1, nextPercent: 4 }, onProgress);
-	if (plan.blockers.length > 0) return refuse(plan);
+	const blockers = [...plan.blockers.map(messageOfIssue), ...checkVerification(plannedProject)];
+	if (blockers.length > 0) return refuse(blockers);
 	const telemetry = createTelemetrySession(plannedProject, plan);
 	pushTelemetryEvent(telemetry, "build_started", { mode: plan.buildMode });
 	const projectPath = writeAbletonProjectSkeleton(outputRoot, plannedProject.name);
@@ -111,14 +112,20 @@ function percentWhenHeard(project: ProjectModel, useAudioEngine: boolean): numbe
 	return 12 + Math.round(60 * share);
 }
 
-function refuse({ blockers }: BuildPlan): ProjectArtifactsResult {
+/** Of the template; the user can override it. */
+function checkVerification({ templateVerifyReport }: ProjectModel): Message[] {
+	const isBlocked = templateVerifyReport?.status === "blocker" && !templateVerifyReport.overrideUsed;
+	return isBlocked ? [tell("template_verify_blocked")] : [];
+}
+
+function refuse(blockers: Message[]): ProjectArtifactsResult {
 	return {
 		projectPath: null,
 		targetAlsPath: null,
 		hasAls: false,
 		buildMode: "experimental_als_write",
 		buildStatus: "failed",
-		blockers: blockers.map(messageOfIssue),
+		blockers,
 		warnings: [],
 	};
 }

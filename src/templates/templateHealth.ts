@@ -1,6 +1,6 @@
+import type { TemplateVerifyFindings } from "../core/project/projectModel.ts";
 import { isBundledDefaultTemplatePath } from "./bundledDefaultTemplate.ts";
 import { type FindingStatus, findingStatus, type TemplateFinding } from "./findings.ts";
-import type { TemplateVerifyReport } from "./manifestVerification.ts";
 import { lookAtTemplateFile, type TemplateFile } from "./templateFile.ts";
 
 export interface TemplateHealthReport extends Omit<TemplateFile, "hash"> {
@@ -22,7 +22,7 @@ export interface HealthIssue extends TemplateFinding {
 
 interface HealthOptions {
 	templatePath?: string | null;
-	templateVerifyReport?: TemplateVerifyReport | null;
+	templateVerifyReport?: TemplateVerifyFindings | null;
 	templateSource?: string;
 	templateId?: string | null;
 }
@@ -46,14 +46,14 @@ export function checkTemplateHealth({
 		...file,
 		templateHash: hash,
 		manifestStatus: templateVerifyReport?.status ?? "unknown",
-		compatibilityStatus: templateVerifyReport?.compatibility.status ?? "unknown",
+		compatibilityStatus: templateVerifyReport?.compatibility?.status ?? "unknown",
 		issues,
 	};
 }
 
 function fileIssues(
 	{ fileExists, extensionOk, sizeBytes, placeholderDetected }: Omit<TemplateFile, "hash">,
-	verifyReport: TemplateVerifyReport | null,
+	verifyReport: TemplateVerifyFindings | null,
 ): HealthIssue[] {
 	if (!fileExists) return [blocker("Template-Datei nicht gefunden.", "Template-Pfad prüfen.")];
 	return [

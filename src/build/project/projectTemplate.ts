@@ -16,18 +16,19 @@ export interface ProjectTemplate {
 
 /** Projects name the application's own set by a relative path, or not at all. */
 export function findProjectTemplate(project: ProjectModel): ProjectTemplate {
-	const { templateSource, templateSettings, defaultTemplateId: templateId } = project;
-	const { templatePath } = templateSettings;
+	const { templateSource, defaultTemplateId: templateId, templateVerifyReport } = project;
+	const { templatePath } = project.templateSettings;
+	const known = { templateId, templateVerifyReport };
 	const isBundled = templatePath
 		? isBundledDefaultTemplatePath(templatePath)
 		: templateSource === "bundled_default";
 	if (isBundled) {
 		const path = getBundledDefaultTemplateAssetPath();
 		const source = "bundled_default";
-		const health = checkTemplateHealth({ templatePath: path, templateSource: source, templateId });
+		const health = checkTemplateHealth({ ...known, templatePath: path, templateSource: source });
 		return { path, source, health: { ...health, bundledVerification: verifyBundledDefaultTemplate() } };
 	}
 	const source = templatePath ? "project_specific" : "assisted_only";
-	const health = checkTemplateHealth({ templatePath, templateSource: source, templateId });
+	const health = checkTemplateHealth({ ...known, templatePath, templateSource: source });
 	return { path: templatePath, source, health };
 }

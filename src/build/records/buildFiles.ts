@@ -55,7 +55,8 @@ const RECORDS: Record<string, (build: FinishedBuild) => object | null> = {
 	"build-execution-plan.json": ({ buildPlan }) => buildPlan.buildExecutionPlan ?? null,
 	"build-manifest.json": createBuildManifest,
 	"template-manifest.used.json": findTemplateManifest,
-	"template-verify-report.json": ({ buildPlan }) => buildPlan.templateVerifySummary,
+	"template-verify-report.json": ({ project, buildPlan }) =>
+		project.templateVerifyReport ?? buildPlan.templateVerifySummary,
 	"asset-copy-report.json": ({ placement: { copies, ...assets } }) => assets,
 	"template-health-report.json": ({ template }) => template.health,
 	"template-introspection-report.json": ({ template }) => inspectAlsTemplate(template.path ?? ""),

@@ -7,6 +7,7 @@ import {
 	type ProjectModelInput,
 } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
+import { createStemModel } from "../../core/project/stemModel.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import { buildPlanFromProject } from "./buildPlanFromProject.ts";
 
@@ -257,6 +258,12 @@ test.each<[string, ProjectModel, string, string]>([
 		"only unreadable stems",
 		project([song({ stemAssignments: [{ ...kick, readable: false }] })]),
 		"build_no_buildable_items",
+		"Tour",
+	],
+	[
+		"an imported stem without a route",
+		{ ...project([song()]), importResult: { stems: [createStemModel({ assignedStemSlot: "Zither" })] } },
+		"template_routing_blocker",
 		"Tour",
 	],
 ])("%s stops the export with a name and a remedy", (_, stopped, code, entityName) => {

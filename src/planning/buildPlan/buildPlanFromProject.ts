@@ -144,7 +144,11 @@ function planTemplate(project: ProjectModel, validationSettings: ValidationSetti
 	return {
 		config,
 		verification,
-		routingValidation: validateTemplateRoutingConfig(config, { validationSettings, templateStructureMode }),
+		routingValidation: validateTemplateRoutingConfig(config, {
+			stems: project.importResult?.stems,
+			validationSettings,
+			templateStructureMode,
+		}),
 		contract: createTemplateContract({
 			manifest: templateManifest,
 			templateStructureMode,
@@ -205,7 +209,7 @@ function nameSubject({ id, name }: ProjectModel) {
 
 function describeFailure(project: Partial<ProjectModel> | null, mode: string, error: unknown): BuildPlan {
 	// The project itself may be what planning stumbled over.
-	const { id = null, name = "unknown", projectPath = null } = project ?? {};
+	const { id = null, name = "unknown", projectPath = null, templateVerifyReport } = project ?? {};
 	const technicalMessage = errorMessage(error) || "unknown build plan error";
 	return {
 		ok: false,
@@ -224,7 +228,7 @@ function describeFailure(project: Partial<ProjectModel> | null, mode: string, er
 			technicalMessage,
 			stack: (error instanceof Error && error.stack) || "",
 			mode,
-			templateStructureMode: "unknown",
+			templateStructureMode: templateVerifyReport?.templateStructureMode ?? "unknown",
 			projectId: id,
 		},
 	};
