@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { basename } from "node:path";
+import { FALLBACK_BPM } from "../core/project/songModel.ts";
 import { readHeaderMetadataFast } from "../import/audio/audioHeaderFast.ts";
 import { createIdAllocator, type IdSource, nextPointeeIdEdits, readNextPointeeId } from "../live-set/ids.ts";
 import type { SetText } from "../live-set/openSets.ts";
@@ -68,8 +69,6 @@ interface Work extends EditRequest {
 	clips: { track: TrackEntry; startBeat: number; xml: string }[];
 	clipFileRefs: ClipFileRef[];
 }
-
-const FALLBACK_BPM = 120;
 
 export function editSet(commands: readonly SetCommand[], request: EditRequest): EditedSet {
 	const { set, removedTracks } = request;

@@ -1,4 +1,4 @@
-import type { SongModel } from "../../core/project/songModel.ts";
+import { FALLBACK_BPM, type SongModel } from "../../core/project/songModel.ts";
 import type { StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import type { SongAnalysisVerdict } from "./audioResultAggregator.ts";
 import { countedAsNamed } from "./tempoFusion.ts";
@@ -32,7 +32,7 @@ export function getBpm(
 
 	const hint = song.bpmHint || rows.find(({ bpmHint }) => bpmHint)?.bpmHint;
 	if (hint) return decide(hint, 0.5, "filename", "bpm_from_filename_hint");
-	return decide(120, 0.2, "fallback_default_120", "bpm_unknown_defaulted_to_120");
+	return decide(FALLBACK_BPM, 0.2, "fallback_default_120", "bpm_unknown_defaulted_to_120");
 }
 
 /** Whether two tempos are the same one, counted in halves, doubles or quarters. */

@@ -1,7 +1,7 @@
 import { nowIso } from "../../core/ids.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
+import { FALLBACK_BPM, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import { extOf, isPlayable, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadataBatchSync } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
@@ -155,7 +155,7 @@ function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boole
 	const { peakDb = null, rmsDb = null, hasClipping = false, clippingSampleCount = 0 } = file.audioQuality;
 	const { leadingSilenceMs = null, trailingSilenceMs = null } = file.audioQuality;
 	const roleWarnings = role === "misc" ? ["review_required_unknown_role"] : [];
-	const bpm = song.bpm || file.bpmHint?.bpm || 120;
+	const bpm = song.bpm || file.bpmHint?.bpm || FALLBACK_BPM;
 	return {
 		stemId: stem.id,
 		songId: song.id,

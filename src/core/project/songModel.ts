@@ -6,6 +6,9 @@ import { normalizeText } from "../text.ts";
 import type { AutomationIntent, MarkerModel, TempoModel } from "./planningRecords.ts";
 import type { ConfidenceLevel } from "./projectModel.ts";
 
+/** What a song plays at whose tempo nobody knows. */
+export const FALLBACK_BPM = 120;
+
 /** One song of the setlist as planning and the build see it. */
 export interface SongModel {
 	id: string;

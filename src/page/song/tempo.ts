@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { numberField } from "../helpers/controls.ts";
 import { t } from "../texts/texts.ts";
@@ -6,9 +7,6 @@ import { chooseTempo, setBpm, updateTimeSig } from "./songCommands.ts";
 
 /** For the tempo, so that the page does not move when it is deleted. */
 const ONE_LINE = "height: 1.1em";
-
-/** Of a song without a tempo. */
-const USUAL_BPM = 120;
 
 const NUDGES = [
 	{ sign: "½×", label: "bpm.half", nudge: (bpm: number) => bpm / 2 },
@@ -32,7 +30,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 					<div class="group" data-help="bpm-adjust">
 						${NUDGES.map(
 							({ sign, label, nudge }) => html`
-								<button class="button" @click=${() => chooseTempo(nudge(bpm ?? USUAL_BPM))}>
+								<button class="button" @click=${() => chooseTempo(nudge(bpm ?? FALLBACK_BPM))}>
 									${label ? html`<span class="soft">${sign}</span>${t(label)}` : sign}
 								</button>
 							`,

@@ -2,7 +2,7 @@ import { computeAbsoluteSongBeats } from "../../core/beats.ts";
 import type { Issue } from "../../core/issues.ts";
 import { numberOr, roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import type { SongModel, SongSection } from "../../core/project/songModel.ts";
+import { FALLBACK_BPM, type SongModel, type SongSection } from "../../core/project/songModel.ts";
 import { createBlocker, createWarning, findIssues } from "./planIssues.ts";
 
 /** One song of a build plan. Until the build has a timeline, beats count from 1 through all songs, without gaps. */
@@ -50,8 +50,6 @@ export interface PlanTempoEvent {
 	source: string;
 	confidence: "low" | "medium";
 }
-
-const FALLBACK_BPM = 120;
 
 /** The songs in play order; those that the order does not name come last. */
 export function normalizeSongs({ setlist: { songs, order } }: ProjectModel): SongModel[] {

@@ -8,7 +8,7 @@ import {
 import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
-import { createStemMeasurement } from "../../core/project/songModel.ts";
+import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
@@ -98,7 +98,11 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 		const { fileName, durationSeconds = null } = stem;
 		return { role: roleInShow(stem, song), fileName, durationSeconds, audioAnalysis: result };
 	});
-	const { meter, meterSource } = getMeter({ name: song.name, timeSignature: "" }, witnesses, song.bpm ?? 120);
+	const { meter, meterSource } = getMeter(
+		{ name: song.name, timeSignature: "" },
+		witnesses,
+		song.bpm ?? FALLBACK_BPM,
+	);
 	if (meterSource === "default_4_4" || !DETECTABLE_METERS.includes(meter)) return;
 	song.timeSignature = meter;
 	song.timeSignatureSource = "audio";

@@ -1,16 +1,15 @@
 import { getSongSections } from "../../analysis/songs/songSections.ts";
+import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 
-const USUAL_BPM = 120;
-
 /** The grid of a song's sections, also of one whose tempo or length is not known yet. */
 export function sectionGrid(song: SetlistSong, sections = song.sections): SongGrid & { bpm: number } {
 	return {
-		bpm: song.bpm || USUAL_BPM,
+		bpm: song.bpm || FALLBACK_BPM,
 		meterBeats: meterBeatsForSong(song),
 		durationSeconds: song.durationSeconds || sections?.at(-1)?.endSeconds || 1,
 	};
