@@ -16,6 +16,14 @@ export interface BeatRange {
 const TIMECODE_LEAD_SECONDS = 2;
 const SHORTEST_TIMECODE_BEATS = 1;
 
+/** A click, guide or timecode that a song brings itself is found by this. Sets hold rounded beats. */
+export function startsWithAudio(
+	{ startBeat }: Pick<BeatRange, "startBeat">,
+	{ contentStartBeat }: Pick<TimelineSong, "contentStartBeat">,
+): boolean {
+	return Math.abs(startBeat - contentStartBeat) < 0.001;
+}
+
 /**
  * Where each song's timecode lies. It begins at the song's marker or two seconds before the audio; what the song
  * before still plays ends there. A song that would be over before it has begun is left without: null.

@@ -2,6 +2,7 @@ import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
 import { classifyRole } from "../../analysis/stems/stemRoles.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
+import { startsWithAudio } from "../../planning/songHandover.ts";
 import { readAudioClips } from "../clips/trackClips.ts";
 import type { SongPlace } from "./cueNotes.ts";
 
@@ -17,11 +18,11 @@ export function findSongsWithOwn(
 	{ songs, songsById, tracks }: PlacedShow,
 ): Set<string> {
 	const lanes = (ROLE_LANES.get(role)?.lanes ?? []).flatMap((name) => findTrackByName(tracks, name) ?? []);
-	const starts = lanes.flatMap(readAudioClips).map(({ startBeat }) => startBeat);
-	const sounds = ({ songId, contentStartBeat }: SongPlace) => {
-		const song = songsById.get(songId);
+	const clips = lanes.flatMap(readAudioClips);
+	const sounds = (place: SongPlace) => {
+		const song = songsById.get(place.songId);
 		return (
-			starts.some((startBeat) => Math.abs(startBeat - contentStartBeat) < 0.001) &&
+			clips.some((clip) => startsWithAudio(clip, place)) &&
 			song?.stemAssignments.some((stem) => !stem.muted && classifyRole(stem, song, false).role === role)
 		);
 	};

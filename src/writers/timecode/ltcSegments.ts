@@ -1,7 +1,7 @@
 import { type Message, tell } from "../../core/messages.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
-import { type BeatRange, shareTimecode } from "../../planning/songHandover.ts";
+import { type BeatRange, shareTimecode, startsWithAudio } from "../../planning/songHandover.ts";
 import { beatAfter, secondsBetween } from "../../planning/tempoMap.ts";
 import {
 	buildCanonicalSlotPlan,
@@ -55,10 +55,9 @@ export function planLtcSegments(
 ): LtcSegmentPlan {
 	const { songSlots, slotMinutes, error } = buildCanonicalSlotPlan(songs, fps);
 	const plan: LtcSegmentPlan = { segments: [], others: [], warnings: [], error };
-	const ownEnds = songs.map(({ contentStartBeat }) => {
-		const own = ownTimecode.find(({ startBeat }) => Math.abs(startBeat - contentStartBeat) < 0.001);
-		return own?.endBeat ?? null;
-	});
+	const ownEnds = songs.map(
+		(song) => ownTimecode.find((clip) => startsWithAudio(clip, song))?.endBeat ?? null,
+	);
 	const ranges = shareTimecode(songs, ownEnds);
 	for (const slot of songSlots) {
 		const { slotIndex: index } = slot;
