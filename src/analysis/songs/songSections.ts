@@ -89,7 +89,7 @@ function fallbackSections(durationBeats: number): DeepSection[] {
  * Sections on bar lines, none shorter than a bar, with the seconds that belong to their beats: locators are
  * placed by beats and clips by seconds, and both must stand at one position.
  */
-export function placeOnBarGrid<Section extends GridSection>(
+function placeOnBarGrid<Section extends GridSection>(
 	heard: readonly Section[],
 	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
 ) {

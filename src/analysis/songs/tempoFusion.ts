@@ -252,7 +252,7 @@ function steadyTempo(members: readonly TempoCandidate[]): number {
 }
 
 /** Studios work at whole and half tempos; where nobody could hear the difference by the end, it is that one. */
-export function wholeTempo(bpm: number, songSeconds: number | null): number {
+function wholeTempo(bpm: number, songSeconds: number | null): number {
 	const whole = Math.round(bpm * 2) / 2;
 	return Math.abs(whole / bpm - 1) * (songSeconds ?? USUAL_SONG_SECONDS) < INAUDIBLE_SECONDS ? whole : bpm;
 }

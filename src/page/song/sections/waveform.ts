@@ -32,7 +32,7 @@ async function decode(path: string): Promise<number[] | null> {
 }
 
 /** The points of a polygon as wide as there are peaks and 100 high. */
-export function waveformOutline(peaks: readonly number[]): string {
+function waveformOutline(peaks: readonly number[]): string {
 	const edge = (side: 1 | -1) => peaks.map((peak, index) => `${index},${(50 + side * peak * 46).toFixed(1)}`);
 	return [...edge(-1), ...edge(1).reverse()].join(" ");
 }
