@@ -69,6 +69,11 @@ export function isAnalysisFile(path: string): boolean {
 	return extOf(path) === "asd";
 }
 
+/** "07"; a longer number stays as it is. */
+export function twoDigits(number: number): string {
+	return String(number).padStart(2, "0");
+}
+
 export type TextValues = Readonly<Record<string, string | number>>;
 
 /** Puts the values into a text's {placeholders}. */

@@ -1,6 +1,7 @@
 import { TIMECODE_GROUP } from "../analysis/stems/roleLanes.ts";
 import type { ClipFileRef } from "../compiler/report/audioClipReport.ts";
 import { errorMessage } from "../core/errorMessage.ts";
+import { twoDigits } from "../core/text.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import type { TextEdit } from "../live-set/textEdits.ts";
 import type { TrackEntry } from "../live-set/tracks.ts";
@@ -79,10 +80,6 @@ function planTimecode({ songs, stems }: TimecodeContext): SessionTimecodeReport[
 function stripeOfSong({ orderIndex, title, durationBeats, ...song }: StripedSong): Stripe {
 	const name = `LTC ${twoDigits(orderIndex)} ${title}`.trim();
 	return { ...song, name, endBeat: song.startBeat + durationBeats, startTimecode: START };
-}
-
-function twoDigits(number: number): string {
-	return String(number).padStart(2, "0");
 }
 
 /** For file names that every system and program takes. */

@@ -3,7 +3,7 @@ import { basename, dirname, join, parse } from "node:path";
 import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
-import { extOf, isPackedAudio, normalizeText } from "../../core/text.ts";
+import { extOf, isPackedAudio, normalizeText, twoDigits } from "../../core/text.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import { findFreePath } from "../../services/freePath.ts";
@@ -130,7 +130,7 @@ export function placeStemAssets(
 }
 
 function nameSongFolder(songName: string, position: number): string {
-	return safePathSegment(`${String(position).padStart(2, "0")}_${sanitizeSongFolderName(songName)}`);
+	return safePathSegment(`${twoDigits(position)}_${sanitizeSongFolderName(songName)}`);
 }
 
 export function sanitizeSongFolderName(name: string): string {

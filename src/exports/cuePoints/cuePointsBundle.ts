@@ -2,6 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
+import { twoDigits } from "../../core/text.ts";
 import { renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import {
 	framesPerSecondForRate,
@@ -142,7 +143,7 @@ function cueSheetName(
 	{ slotIndex, sanitizedSongName, tcStart }: SongSlot,
 	format: CuePointsOptions["format"],
 ): string {
-	return `${String(slotIndex + 1).padStart(2, "0")}_${sanitizedSongName}_${tcStart.filename}.${format}`;
+	return `${twoDigits(slotIndex + 1)}_${sanitizedSongName}_${tcStart.filename}.${format}`;
 }
 
 function removeLastFiles(

@@ -1,3 +1,5 @@
+import { twoDigits } from "../../core/text.ts";
+import { formatDurationMSS } from "../../live-set/ableSetNotation.ts";
 import type { SlotPlan } from "../../writers/timecode/slotPlanner.ts";
 import { csvEscape } from "../csvEscape.ts";
 import type { MixMeta } from "../mixRecords.ts";
@@ -58,7 +60,7 @@ function fact(label: string, value: string): string {
 }
 
 function describeSong(song: LightshowSongResult): string {
-	const number = String(song.slotIndex + 1).padStart(2, "0");
+	const number = twoDigits(song.slotIndex + 1);
 	const columns = [song.songName.padEnd(32), song.filename.padEnd(40), describeState(song)].join("  ");
 	const ownTimecode = song.hasOwnTimecode ? ", eigener Timecode" : "";
 	return `[${number}]  ${song.tcStart.hms}   ${columns}${ownTimecode}`;
@@ -71,10 +73,9 @@ function describeState({ skipReason, error, status, mixMeta }: LightshowSongResu
 }
 
 function describeMix({ output_duration_seconds, stems = [], peak_after_limit_dbfs }: MixMeta): string {
-	const seconds = Math.round(output_duration_seconds ?? 0);
-	const duration = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+	const duration = formatDurationMSS(output_duration_seconds) ?? "—";
 	const peak = peak_after_limit_dbfs === undefined ? "—" : `${peak_after_limit_dbfs.toFixed(1)} dBFS`;
-	return `${output_duration_seconds === undefined ? "—" : duration}, ${stems.length} Stems, Peak ${peak}`;
+	return `${duration}, ${stems.length} Stems, Peak ${peak}`;
 }
 
 export function buildInfoJson(

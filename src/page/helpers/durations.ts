@@ -1,3 +1,4 @@
+import { twoDigits } from "../../core/text.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 
 /** "3:42", "1:02:05" */
@@ -18,8 +19,4 @@ export function parseDurationInput(entry: string): number | null {
 
 export function totalDuration(songs: readonly SetlistSong[]): number {
 	return songs.reduce((total, song) => total + (song.durationSeconds || 0), 0);
-}
-
-export function twoDigits(number: number): string {
-	return String(number).padStart(2, "0");
 }

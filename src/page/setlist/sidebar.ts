@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { twoDigits } from "../../core/text.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { type AnalysisScope, songsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { icon } from "../helpers/controls.ts";
-import { fmtDuration, totalDuration, twoDigits } from "../helpers/durations.ts";
+import { fmtDuration, totalDuration } from "../helpers/durations.ts";
 import { songKeyText } from "../song/songTexts.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";

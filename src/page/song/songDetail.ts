@@ -1,9 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
+import { twoDigits } from "../../core/text.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { blankPage, icon } from "../helpers/controls.ts";
-import { fmtDuration, twoDigits } from "../helpers/durations.ts";
+import { fmtDuration } from "../helpers/durations.ts";
 import { renamableTitle } from "../helpers/renamableTitle.ts";
 import { reanalyzeSong } from "../setlist/songAnalysis.ts";
 import type { PageState } from "../store.ts";

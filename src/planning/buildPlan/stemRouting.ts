@@ -11,7 +11,7 @@ import type {
 	TemplateRoutingConfig,
 } from "../../core/project/templateRoutingRecords.ts";
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
-import { extOf, isPackedAudio, isPlayable } from "../../core/text.ts";
+import { extOf, isPackedAudio, isPlayable, twoDigits } from "../../core/text.ts";
 import type { TemplateStructureMode } from "../../templates/manifestVerification.ts";
 import type { StemPlacement } from "./buildPlan.ts";
 import type { SongRow } from "./planSongs.ts";
@@ -204,7 +204,7 @@ function describePlacement(planned: PlannedStem, song: SongRow, target: StemTarg
 }
 
 function stemPath({ slot, format }: PlannedStem, { order, songName }: SongRow): string {
-	const folder = `${String(order).padStart(2, "0")}_${songName.replace(/\s+/g, "_")}`;
+	const folder = `${twoDigits(order)}_${songName.replace(/\s+/g, "_")}`;
 	const file = `${slot.replace(/\s+/g, "")}.${isPackedAudio(format) ? "wav" : format}`;
 	return `Samples/Imported/Stems/${safePathSegment(folder)}/${safePathSegment(file)}`;
 }

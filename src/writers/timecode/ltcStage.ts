@@ -4,6 +4,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import type { Message } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
+import { twoDigits } from "../../core/text.ts";
 import { createIdAllocator, type IdSource, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
@@ -125,8 +126,8 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 }
 
 function stripeOfSong(segment: LtcSegment): Stripe {
-	const number = String(segment.index + 1).padStart(2, "0");
-	const hour = `${String(segment.startHour).padStart(2, "0")}h`;
+	const number = twoDigits(segment.index + 1);
+	const hour = `${twoDigits(segment.startHour)}h`;
 	return {
 		...segment,
 		relativePath: `Samples/Generated/LTC/ltc_${number}_${hour}.wav`,

@@ -1,3 +1,5 @@
+import { twoDigits } from "../../core/text.ts";
+
 /**
  * Gives every song of a show its own stretch of timecode, so that a lighting desk can keep one list of cues
  * for each. All timecode is non-drop; a position is the number of whole frames since 00:00:00:00.
@@ -225,7 +227,7 @@ export const partsToHmsString = (parts: SmpteParts) => joinParts(parts, ":");
 export const partsToFilenameString = (parts: SmpteParts) => joinParts(parts, "-");
 
 function joinParts({ hh, mm, ss, ff }: SmpteParts, separator: string): string {
-	return [hh, mm, ss, ff].map((part) => String(part).padStart(2, "0")).join(separator);
+	return [hh, mm, ss, ff].map(twoDigits).join(separator);
 }
 
 function slotTimecode(frames: number, framesPerSecond: number): SlotTimecode {
