@@ -1,7 +1,7 @@
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";
 import type { SetlistSong } from "./setlistSong.ts";
-import { isReadable, stemsInMix } from "./songMix.ts";
+import { isPlayableStem, stemsInMix } from "./songMix.ts";
 import { isTechnicalStemForAnalysis } from "./songsToAnalyse.ts";
 
 /**
@@ -46,6 +46,6 @@ function describeSong(song: SetlistSong): DeskSong {
 			return { path: stem.path, category: mixed.has(stem) ? "song" : unmixed };
 		}),
 		sections: sectionsInShow(song).map(({ name, startSeconds }) => ({ name, startSeconds })),
-		hasOwnTimecode: stems.some((stem) => isReadable(stem) && roleInShow(stem, song) === "ltc"),
+		hasOwnTimecode: stems.some((stem) => isPlayableStem(stem) && roleInShow(stem, song) === "ltc"),
 	};
 }

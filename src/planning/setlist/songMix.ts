@@ -7,11 +7,11 @@ import { musicStems } from "./songsToAnalyse.ts";
 /** What sounds when the song is played as one file. */
 export function stemsInMix(song: SetlistSong): SetlistStem[] {
 	const silent = silentStems(song);
-	return musicStems(song.stems).filter((stem) => isReadable(stem) && !silent.has(stem));
+	return musicStems(song.stems).filter((stem) => isPlayableStem(stem) && !silent.has(stem));
 }
 
 /** Whether the set can play the format. */
-export function isReadable({ path, fileName }: SetlistStem): boolean {
+export function isPlayableStem({ path, fileName }: SetlistStem): boolean {
 	return isPlayable(extOf(path || fileName));
 }
 
@@ -33,7 +33,7 @@ export function muteOf({ muted, isRoleGuessed }: SetlistStem): boolean | null {
 /** They are silent until the user sets their mute. */
 export function coveredMixes(song: SetlistSong): SetlistStem[] {
 	const parts = song.stems
-		.filter(isReadable)
+		.filter(isPlayableStem)
 		.map((stem) => ({ stem, role: roleInShow(stem, song), muted: muteOf(stem) }));
 	return findCoveredMixes(parts).map(({ stem }) => stem);
 }

@@ -5,13 +5,13 @@ import { groupBy } from "../../import/groupBy.ts";
 import { explainMissingLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
-import { coveredMixes, isReadable } from "./songMix.ts";
+import { coveredMixes, isPlayableStem } from "./songMix.ts";
 
 /** Which stems of a song an export will leave out of the set, and why. */
 export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
 	const covered = coveredMixes(song);
-	const stems = song.stems.filter(isReadable).map((stem) => {
+	const stems = song.stems.filter(isPlayableStem).map((stem) => {
 		const role = roleInShow(stem, song);
 		return {
 			stem,
@@ -24,7 +24,7 @@ export function findStemsLeftOut(song: SetlistSong): Message[] {
 	);
 	return [
 		...song.stems
-			.filter((stem) => !isReadable(stem))
+			.filter((stem) => !isPlayableStem(stem))
 			.map((stem) => tell("stem_format_unsupported", about(stem))),
 		...withoutLane
 			.filter(({ stem }) => !covered.includes(stem))
