@@ -30,7 +30,9 @@ test.each([
 	],
 	[
 		"fails with the build's message",
-		`process.send(JSON.stringify({ type: "error", error: "No space left", stack: null }));`,
+		`process.on("message", () => {
+			process.send(JSON.stringify({ type: "error", error: "No space left", stack: null }));
+		});`,
 		"No space left",
 	],
 	[
