@@ -36,6 +36,7 @@ export function buildTutorialDemoSongs(): SetlistSong[] {
 		return createSetlistSong({
 			...song,
 			id: makeId("song"),
+			bpmSource: "audio",
 			sections: SECTIONS.map((section, index) => ({
 				name: section.name,
 				startSeconds: ends[index - 1] ?? 0,
