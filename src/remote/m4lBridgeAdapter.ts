@@ -66,9 +66,8 @@ const TRANSPORT_VERBS = new Map<string, string>([
 	["jump_to_song_section", REMOTE_MESSAGE_TYPES.GIGLOOM_TRANSPORT_JUMP_TO_SECTION],
 ]);
 
-const ADAPTER_TYPES = new Map(
-	(["udp_local", "local_loopback", "mock"] as const).map((type) => [String(type), type]),
-);
+/** All other transports count as a bridge to the device. */
+const ADAPTER_TYPES = ["udp_local", "local_loopback", "mock"];
 
 /** Speaks with the device in verbs: the messages and their order on the link are its business. */
 export function createM4LBridgeAdapter({
@@ -90,7 +89,7 @@ export function createM4LBridgeAdapter({
 		status: "disconnected",
 		connected: false,
 		connectedLocal: false,
-		adapterType: ADAPTER_TYPES.get(transportType) ?? "m4l_bridge",
+		adapterType: ADAPTER_TYPES.includes(transportType) ? transportType : "m4l_bridge",
 		coreDevice: mode === "loopback" ? "loopback" : "spec ready",
 		protocolVersion: GIGLOOM_REMOTE_PROTOCOL_VERSION,
 		protocolStatus: "unknown",

@@ -1,5 +1,6 @@
 import { type Message, tell } from "../../../core/messages.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
+import { FALLBACK_BPM } from "../../../core/project/songModel.ts";
 import { CANONICAL_FRAME_RATE } from "../../../writers/timecode/canonicalSlotPlan.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../../writers/timecode/ltcStage.ts";
 import { describeTimecode } from "../../records/stages/stageRecords.ts";
@@ -20,7 +21,7 @@ export function shouldWriteLtc({ templateRoutingConfig }: ProjectModel): boolean
 export function buildTimecode(build: StagedBuild): StageOutcome {
 	if (!shouldWriteLtc(build.project)) return { records: describeTimecode(null) };
 	const { songs, totalLengthBeats } = build.analysis.timelinePlan;
-	const bpm = songs.at(-1)?.bpm ?? 120;
+	const bpm = songs.at(-1)?.bpm ?? FALLBACK_BPM;
 	const result = writeLtcToProjectAls({
 		sets: build.sets,
 		projectPath: build.projectPath,
