@@ -15,6 +15,7 @@ import { hideNotice } from "../notices.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
 import { makeProjectFolder } from "../project/projectFolder.ts";
 import { openSet, showProjectFolder } from "../project/shownPlaces.ts";
+import { sendAppSettings } from "../settings/appSettings.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
 import { computeStatus } from "./exportStatus.ts";
@@ -55,6 +56,7 @@ async function exportProject(): Promise<ExportEnd> {
 	const outputRoot = state.project.path ?? (await makeProjectFolder());
 	if (!outputRoot) return IDLE_EXPORT;
 	if (!(await flushSaveNow())) return fail([t("export.notSaved")]);
+	await sendAppSettings();
 	const shown = savedProject();
 	const project = buildProjectModel(shown);
 	const buildPlan = await gigLoom.generateBuildPlan?.({ project, mode: "template_copy" });

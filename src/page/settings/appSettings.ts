@@ -19,6 +19,7 @@ let unanswered: Patch[] = [];
 /** The last of them, until it is sent. */
 let waiting: Patch | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
+let answered: Promise<unknown> = Promise.resolve();
 
 /** The page works without them. */
 export async function loadAppSettings(): Promise<void> {
@@ -40,12 +41,18 @@ export function changeAppSettings(patch: Patch): void {
 	timer = setTimeout(sendAppSettings, SAVE_DELAY_MS);
 }
 
-/** Without waiting for further changes. */
-export async function sendAppSettings(): Promise<void> {
+/** Without waiting for further changes. Done once the main process has answered all of them. */
+export function sendAppSettings(): Promise<unknown> {
 	const patch = waiting;
-	if (!patch) return;
-	clearTimeout(timer);
-	waiting = null;
+	if (patch) {
+		clearTimeout(timer);
+		waiting = null;
+		answered = Promise.all([answered, send(patch)]);
+	}
+	return answered;
+}
+
+async function send(patch: Patch): Promise<void> {
 	const answer = await gigLoom.setSettings?.(patch).catch(describeThrown);
 	unanswered = unanswered.filter((other) => other !== patch);
 	takeOver(answer);
