@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -9,6 +9,7 @@ import { listFilesInFolder, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
 import { sha256 } from "../../services/digest.ts";
+import { type FileVersion, isSameVersion, versionOf } from "../../services/fileVersion.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
 import { workerScript } from "../../services/workers.ts";
@@ -35,17 +36,9 @@ export interface KeptCopy {
 	audio: AudioMetadata | null;
 }
 
-export interface FileVersion {
-	size: number;
-	modifiedMs: number;
-}
-
 export const STEMS_FOLDER = join("Samples", "Imported", "Stems");
 
 const FILE = "exported-files.json";
-
-/** Some sticks store no finer times. */
-const TIME_STEP_MS = 2000;
 
 export function readExportedFiles(projectPath: string): ExportedFiles {
 	const { set, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
@@ -100,22 +93,8 @@ export function toProjectPath(projectPath: string, path: string): string {
 	return relative(projectPath, path).split(sep).join("/");
 }
 
-/** Null where there is no such file. */
-export function versionOf(path: string): FileVersion | null {
-	try {
-		const { size, mtimeMs } = statSync(path);
-		return { size, modifiedMs: mtimeMs };
-	} catch {
-		return null;
-	}
-}
-
-function isSameVersion(one: FileVersion, other: FileVersion | null): boolean {
-	return one.size === other?.size && Math.abs(one.modifiedMs - other.modifiedMs) <= TIME_STEP_MS;
-}
-
 /**
- * The copy that the project holds of a file, as long as nobody has changed either. When the source is gone,
+ * The copy that the project holds of a file, as long as nobody has touched either. When the source is gone,
  * any copy is better than silence.
  */
 export function findKeptCopy(
@@ -133,6 +112,24 @@ export function findKeptCopy(
 	}
 	const last = own.findLast(versionNow);
 	return last ? { ...last, audio: isUntouched(last) ? last.audio : null } : null;
+}
+
+/**
+ * Copies of a file that may still hold what it holds, the latest first: all sizes are as they were, and a
+ * project that was copied or unpacked has other times and numbers throughout. Only the contents tell.
+ */
+export function findLikelyCopies(
+	projectPath: string,
+	{ copies }: ExportedFiles,
+	sourcePath: string,
+): string[] {
+	const size = versionOf(sourcePath)?.size;
+	return copies
+		.filter((copy) => copy.sourcePath === sourcePath && copy.sourceVersion.size === size)
+		.map(({ path, version }) => ({ path: join(projectPath, path), version }))
+		.filter(({ path, version }) => versionOf(path)?.size === version.size)
+		.map(({ path }) => path)
+		.reverse();
 }
 
 /** Removes what an export made that came to no set, be it that it failed or that somebody ended it. */

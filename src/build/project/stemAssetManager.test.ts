@@ -4,8 +4,8 @@ import {
 	mkdirSync,
 	readdirSync,
 	readFileSync,
+	renameSync,
 	rmSync,
-	statSync,
 	utimesSync,
 	writeFileSync,
 } from "node:fs";
@@ -80,16 +80,20 @@ test("no stem replaces another, be it of this export or of the last one", () => 
 	expect(contents.map((content) => /Kick|Snare|Toms/.exec(content)?.[0])).toEqual(["Kick", "Snare", "Toms"]);
 });
 
-/** Moves a file's time as a new version of it would, or a stick that stores no finer times. */
-function moveTime(path: string, seconds: number): void {
-	const time = statSync(path).mtimeMs / 1000 + seconds;
-	utimesSync(path, time, time);
+/** As a project has it that was copied without its times. */
+function moveTime(path: string): void {
+	utimesSync(path, 1, 1);
+}
+
+/** A new bounce is often as long as the last one. */
+function bounceAgain(path: string): void {
+	writeFileSync(path, wavFile({ data: Buffer.alloc(4800, "New") }));
 }
 
 test.each<[string, boolean, (source: string, copy: string) => void]>([
 	["is used again", true, () => {}],
-	["is used again when the disk rounds times", true, (...files) => files.map((file) => moveTime(file, -1.9))],
-	["stays as it is after a new version of its source", false, (source) => moveTime(source, 60)],
+	["is used again when only times have changed", true, (...files) => files.map(moveTime)],
+	["stays as it is after a new version of its source", false, bounceAgain],
 	["stays as it is when somebody has changed it", false, (_, copy) => appendFileSync(copy, "louder")],
 	["stands in for its source when that is gone", true, (source) => rmSync(source)],
 	[
@@ -97,7 +101,7 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 		true,
 		(source, copy) => {
 			rmSync(source);
-			moveTime(copy, 60);
+			moveTime(copy);
 		},
 	],
 ])("a copy %s", (_, isUsed, change) => {
@@ -115,6 +119,42 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 	const message = tell("source_missing_copy_plays", { file: "Drums.wav" });
 	const rescued = existsSync(drums.filePath) ? [] : [message];
 	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
+});
+
+test("stems whose names were swapped bring their own audio, and back again nothing is copied", () => {
+	const stems = ["Kick.wav", "Snare.wav"].map((name) => stem(name));
+	const [kick = "", snare = ""] = stems.map(({ filePath }) => filePath);
+	const files = () => readdirSync(join(projectPath, STEMS), { recursive: true });
+	const playedAudio = () => {
+		const { copies } = place(...stems);
+		return stems.map(({ id }) => /Kick|Snare/.exec(readFileSync(copies.get(id)?.path ?? "", "latin1"))?.[0]);
+	};
+	const swap = () => {
+		renameSync(kick, `${kick}.tmp`);
+		renameSync(snare, kick);
+		renameSync(`${kick}.tmp`, snare);
+	};
+	for (const path of [kick, snare]) utimesSync(path, 1, 1);
+	expect(playedAudio()).toEqual(["Kick", "Snare"]);
+	swap();
+	expect(playedAudio()).toEqual(["Snare", "Kick"]);
+	const all = files();
+	swap();
+	expect(playedAudio()).toEqual(["Kick", "Snare"]);
+	expect(files()).toEqual(all);
+});
+
+test("a compressed stem is unpacked anew, and its copy stays where that holds the same", () => {
+	const drums = stem("Drums.wave");
+	const placeAgain = (change: (path: string) => void) => {
+		change(drums.filePath);
+		return place(drums).copies.get(drums.id)?.relativePath;
+	};
+	const folder = `${STEMS}/01_Dont_Stop_Live`;
+	expect([() => {}, moveTime, bounceAgain].map(placeAgain)).toEqual(
+		["drums.wav", "drums.wav", "drums__1.wav"].map((name) => `${folder}/${name}`),
+	);
+	expect(readdirSync(join(projectPath, folder))).toEqual(["drums.wav", "drums__1.wav"]);
 });
 
 test("every stem without a copy is named, and the others still come", () => {

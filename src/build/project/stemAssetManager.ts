@@ -6,21 +6,21 @@ import type { SongModel, StemAssignment } from "../../core/project/songModel.ts"
 import { extOf, isPackedAudio, normalizeText, twoDigits } from "../../core/text.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
+import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import {
 	type ExportedFiles,
-	type FileVersion,
 	findKeptCopy,
+	findLikelyCopies,
 	findStem,
 	type KeptCopy,
 	readExportedFiles,
 	STEMS_FOLDER,
 	toProjectPath,
-	versionOf,
 	writeExportedFiles,
 } from "./exportedFiles.ts";
-import type { CopiedAudio, StemCopyJob } from "./stemCopy.ts";
+import type { CopiedStem, StemCopyJob } from "./stemCopy.ts";
 
 /** What became of the show's stems on their way into the project folder. */
 export interface StemAssetPlacement {
@@ -86,11 +86,13 @@ interface PlannedStem extends SongStem {
 	sourceVersion: FileVersion | null;
 	/** What an earlier export left. */
 	keptCopy: KeptCopy | null;
+	/** Without one, what may turn out to be as good. */
+	likelyCopies: string[];
 }
 
 interface PlacedStem extends PlannedStem {
 	/** Null where there is no copy. */
-	audio: CopiedAudio;
+	audio: AudioMetadata | null;
 }
 
 /**
@@ -167,22 +169,29 @@ function planCopy(
 	const sourcePath = stem.stem.filePath;
 	const sourceVersion = versionOf(sourcePath);
 	const keptCopy = findKeptCopy(projectRoot, files, sourcePath);
-	return { ...stem, ...chooseTarget(projectRoot, stem, keptCopy, taken), sourceVersion, keptCopy };
+	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, files, sourcePath);
+	const target = chooseTarget(projectRoot, stem, keptCopy, taken);
+	return { ...stem, ...target, sourceVersion, keptCopy, likelyCopies };
 }
 
 function makeCopies(stems: readonly PlannedStem[], onProgress: (share: number) => void): PlacedStem[] {
 	const unread = stems.filter(({ keptCopy }) => !keptCopy?.audio);
 	let done = 0;
-	const read = mapOnAllCoresSync<StemCopyJob, CopiedAudio>("stemCopy", unread.map(jobOf), () => {
+	const read = mapOnAllCoresSync<StemCopyJob, CopiedStem | null>("stemCopy", unread.map(jobOf), () => {
 		done += 1;
 		onProgress(done / unread.length);
 	});
-	const audioOf = new Map(unread.map((stem, index) => [stem, read[index] ?? null]));
-	return stems.map((stem) => ({ ...stem, audio: audioOf.get(stem) ?? stem.keptCopy?.audio ?? null }));
+	const copyOf = new Map(unread.map((stem, index) => [stem, read[index]]));
+	return stems.map((stem) => {
+		const { path: targetPath = stem.targetPath, audio = stem.keptCopy?.audio ?? null } =
+			copyOf.get(stem) ?? {};
+		return { ...stem, targetPath, audio };
+	});
 }
 
-function jobOf({ stem, targetPath, keptCopy }: PlannedStem): StemCopyJob {
-	return keptCopy ? { source: targetPath, target: null } : { source: stem.filePath, target: targetPath };
+function jobOf({ stem, targetPath, keptCopy, likelyCopies }: PlannedStem): StemCopyJob {
+	const [source, target] = keptCopy ? [targetPath, null] : [stem.filePath, targetPath];
+	return { source, target, likelyCopies };
 }
 
 /** For the next export. */

@@ -4,31 +4,40 @@ import { unpackAudio } from "../../analysis/engine/unpackAudio.ts";
 import { extOf, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { haveSameContents } from "../../services/fileVersion.ts";
 import { copySafely, flushFile } from "../../services/safeFiles.ts";
 
 export interface StemCopyJob {
 	source: string;
 	/** Null where only the audio is to be read: its copy is in the project already. */
 	target: string | null;
+	/** Earlier copies. One that holds what the new one would makes it needless. */
+	likelyCopies: readonly string[];
 }
 
-/** Null for a source that cannot be read, or that holds no audio: Live would play silence. */
-export type CopiedAudio = AudioMetadata | null;
+export interface CopiedStem {
+	/** Where the copy lies. */
+	path: string;
+	audio: AudioMetadata;
+}
 
 /**
  * Looks at a stem's audio and copies the file straight away, while the system still has it in its memory: a
- * show's stems are read from the disk only once. Compressed audio is unpacked instead. Throws when the copy
- * cannot be written to the disk.
+ * show's stems are read from the disk only once. Compressed audio is unpacked instead. Null for a source that
+ * cannot be read, or that holds no audio: Live would play silence. Throws when the copy cannot be written to
+ * the disk.
  */
-export async function copyStem({ source, target }: StemCopyJob): Promise<CopiedAudio> {
+export async function copyStem(job: StemCopyJob): Promise<CopiedStem | null> {
+	const { source, target, likelyCopies } = job;
 	const audio = analyzeAudioMetadata(source);
-	if (target !== null && isPackedAudio(extOf(source))) return unpackStem(source, target, audio);
+	if (target !== null && isPackedAudio(extOf(source))) return unpackStem({ ...job, target }, audio);
 	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
-	if (target === null) return audio;
+	const earlier = likelyCopies.find((copy) => haveSameContents(source, copy));
+	if (target === null || earlier) return { path: earlier ?? source, audio };
 	try {
 		if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
 		flushFile(target);
-		return audio;
+		return { path: target, audio };
 	} catch (error) {
 		if (!isReadable(source)) return null;
 		throw error;
@@ -36,10 +45,16 @@ export async function copyStem({ source, target }: StemCopyJob): Promise<CopiedA
 }
 
 /** What the names say of a stem stands in those of its source. */
-async function unpackStem(source: string, target: string, { bpmHint, keyHint }: AudioMetadata) {
+async function unpackStem(
+	{ source, target, likelyCopies }: StemCopyJob & { target: string },
+	{ bpmHint, keyHint }: AudioMetadata,
+): Promise<CopiedStem | null> {
 	if (!(await unpackAudio(source, target))) return null;
-	flushFile(target);
-	return { ...analyzeAudioMetadata(target), bpmHint, keyHint };
+	const earlier = likelyCopies.find((copy) => haveSameContents(target, copy));
+	if (earlier) rmSync(target);
+	else flushFile(target);
+	const path = earlier ?? target;
+	return { path, audio: { ...analyzeAudioMetadata(path), bpmHint, keyHint } };
 }
 
 /** Node clones no files on macOS, but the system's own program does: a show then costs no time and no disk. */

@@ -1,0 +1,54 @@
+import { type BigIntStats, closeSync, openSync, readSync, statSync } from "node:fs";
+
+/** A file as it lies on its disk. */
+export interface FileVersion {
+	size: number;
+	modifiedMs: number;
+	/** Its number on the disk: files of one bounce or one ZIP often have the rest in common. */
+	fileNumber: string;
+}
+
+const BLOCK_BYTES = 1 << 20;
+
+/** Null where there is no such file. */
+export function versionOf(path: string): FileVersion | null {
+	try {
+		return versionIn(statSync(path, { bigint: true }));
+	} catch {
+		return null;
+	}
+}
+
+/** Files on Windows and on network drives have longer numbers than JavaScript. */
+export function versionIn({ size, mtimeNs, ino }: BigIntStats): FileVersion {
+	return { size: Number(size), modifiedMs: Number(mtimeNs) / 1e6, fileNumber: String(ino) };
+}
+
+/** Whether what was made of a file still holds. If not, the file can have the same contents all the same. */
+export function isSameVersion(one: FileVersion, other: FileVersion | null): boolean {
+	return (
+		one.size === other?.size && one.modifiedMs === other.modifiedMs && one.fileNumber === other.fileNumber
+	);
+}
+
+/** False also where one of them cannot be read. */
+export function haveSameContents(path: string, otherPath: string): boolean {
+	const files: number[] = [];
+	try {
+		for (const each of [path, otherPath]) files.push(openSync(each, "r"));
+		const [file = 0, otherFile = 0] = files;
+		const block = Buffer.allocUnsafe(BLOCK_BYTES);
+		const otherBlock = Buffer.allocUnsafe(BLOCK_BYTES);
+		let length = 1;
+		for (let position = 0; length > 0; position += length) {
+			length = readSync(file, block, 0, BLOCK_BYTES, position);
+			const isEqual = readSync(otherFile, otherBlock, 0, BLOCK_BYTES, position) === length;
+			if (!isEqual || block.compare(otherBlock, 0, length, 0, length) !== 0) return false;
+		}
+		return true;
+	} catch {
+		return false;
+	} finally {
+		for (const file of files) closeSync(file);
+	}
+}
