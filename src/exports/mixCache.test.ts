@@ -1,5 +1,13 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	renameSync,
+	utimesSync,
+	writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { sine, Tape } from "../../test/makeAudio.ts";
@@ -46,11 +54,20 @@ test("a mix is made once, until a stem changes", async () => {
 	writeFileSync(mixCachePathsFor(first.key).json, "{");
 	expect(await premix()).toMatchObject({ cached: false, path: first.path });
 
-	record(stemPaths[0] ?? "", 150);
-	utimesSync(stemPaths[0] ?? "", 1, 1);
+	const [bass = ""] = stemPaths;
+	record(bass, 150);
+	utimesSync(bass, 1, 1);
 	const changed = await premix();
 	expect(changed.cached).toBe(false);
-	expect(readFileSync(changed.path).equals(readFileSync(first.path))).toBe(false);
+	const mix = readFileSync(changed.path);
+	expect(mix.equals(readFileSync(first.path))).toBe(false);
+
+	// Its name, size and time are those of the old one.
+	record(`${bass}.new`, 200);
+	utimesSync(`${bass}.new`, 1, 1);
+	renameSync(`${bass}.new`, bass);
+	expect(await premix()).toMatchObject({ cached: false, path: changed.path });
+	expect(readFileSync(changed.path).equals(mix)).toBe(false);
 });
 
 test("what cannot be mixed says why, and holds up nothing", async () => {

@@ -4,19 +4,20 @@ import { copyFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { getAppConfig } from "../services/applicationPaths.ts";
+import { versionIn } from "../services/fileVersion.ts";
 import { writeMainLog } from "../services/log.ts";
 import { writeFileSafely } from "../services/safeFiles.ts";
 import { isMixMeta } from "./audioScript.ts";
 import { mixCacheKey, normalizeMixParams } from "./mixCacheKey.ts";
-import type { MixMeta, MixParams, PremixRequest, PremixResult } from "./mixRecords.ts";
+import type { MixMeta, MixParams, MixParamsInput, PremixRequest, PremixResult } from "./mixRecords.ts";
 import { defaultMixStemViaPython, type MixOptions } from "./stemMixer.ts";
 
 const MAX_ENTRIES = 60;
 
 /**
  * Finished mixes of songs, so that none is made twice: the page plays them, and the exports for the lighting
- * desk copy them. A mix is named after its stems as they lie on the disk, so a changed stem never meets an
- * old one.
+ * desk copy them. A mix is named after its stems as they lie on the disk, and notes their numbers there, so a
+ * changed stem never meets an old one.
  */
 export function mixCacheDir(): string {
 	const folder = join(getAppConfig().userDataPath, "mix-cache");
@@ -29,7 +30,13 @@ export function mixCachePathsFor(key: string): { wav: string; json: string } {
 	return { wav: join(folder, `${key}.wav`), json: join(folder, `${key}.json`) };
 }
 
-/** Queued or running, by key. */
+interface CachedMix {
+	key: string;
+	/** On the disk: stems that have exchanged their names can have everything else in common. */
+	stemNumbers: string;
+}
+
+/** Queued or running, by key and numbers. */
 const premixes = new Map<string, Promise<PremixResult>>();
 /** One after another, which leaves the machine to the analysis and the page. */
 let lastPremix: Promise<unknown> = Promise.resolve();
@@ -39,19 +46,20 @@ export async function premixMaster({ stemPaths, params }: PremixRequest): Promis
 	const stems = stemPaths.filter((path) => path !== "");
 	if (stems.length === 0) return { ok: false, error: "no_playable_stems" };
 	const mixParams = normalizeMixParams(params);
-	let key: string;
+	let mix: CachedMix;
 	try {
-		key = mixCacheKey(await stemEntries(stems), mixParams);
+		mix = await describeMix(stems, mixParams);
 	} catch (error) {
 		return { ok: false, error: `stat_failed: ${errorMessage(error)}` };
 	}
-	const found = findPremix(key) ?? premixes.get(key);
+	const id = `${mix.key} ${mix.stemNumbers}`;
+	const found = findPremix(mix) ?? premixes.get(id);
 	if (found) return found;
 	const premix = lastPremix
-		.then(() => findPremix(key) ?? mixIntoCache(stems, key, mixParams))
+		.then(() => findPremix(mix) ?? mixIntoCache(stems, mix, mixParams))
 		.catch((error): PremixResult => ({ ok: false, error: errorMessage(error) }))
-		.finally(() => premixes.delete(key));
-	premixes.set(key, premix);
+		.finally(() => premixes.delete(id));
+	premixes.set(id, premix);
 	lastPremix = premix;
 	return premix;
 }
@@ -62,21 +70,22 @@ export async function cachingMixStem(
 	outputPath: string,
 	options: MixOptions = {},
 ): Promise<MixMeta> {
-	const mix = () => defaultMixStemViaPython(stemPaths, outputPath, options);
+	const mixAnew = () => defaultMixStemViaPython(stemPaths, outputPath, options);
 	const log = (level: string, message: string) => {
 		writeMainLog(level, `[mix-cache] cachingMixStem: ${message}`);
 	};
-	let key: string;
+	let mix: CachedMix;
 	try {
 		const { targetSampleRate, targetBitDepth, targetPeakDbfs } = options;
 		const params = { sampleRate: targetSampleRate, bitDepth: targetBitDepth, peakDbfs: targetPeakDbfs };
-		key = mixCacheKey(await stemEntries(stemPaths), params);
+		mix = await describeMix(stemPaths, params);
 	} catch (error) {
 		log("warn", `stat failed (${errorMessage(error)}) → realMix`);
-		return mix();
+		return mixAnew();
 	}
+	const { key } = mix;
 	try {
-		const mixMeta = readEntry(key);
+		const mixMeta = readEntry(mix);
 		if (mixMeta) {
 			await copyWhole(mixCachePathsFor(key).wav, outputPath);
 			log("info", `HIT ${key.slice(0, 12)} → ${outputPath}`);
@@ -85,10 +94,10 @@ export async function cachingMixStem(
 	} catch (error) {
 		log("warn", `cache read failed (${errorMessage(error)}) → realMix`);
 	}
-	const mixMeta = await mix();
+	const mixMeta = await mixAnew();
 	try {
 		await copyWhole(outputPath, mixCachePathsFor(key).wav);
-		writeEntry(key, mixMeta);
+		writeEntry(mix, mixMeta);
 		log("info", `FILL ${key.slice(0, 12)}`);
 	} catch (error) {
 		log("warn", `cache fill failed (${errorMessage(error)})`);
@@ -96,18 +105,21 @@ export async function cachingMixStem(
 	return mixMeta;
 }
 
-function stemEntries(stemPaths: readonly string[]) {
-	return Promise.all(
-		stemPaths.map(async (path) => {
-			const { mtimeMs, size } = await stat(path);
-			return { path, mtime: Math.round(mtimeMs), size };
-		}),
+async function describeMix(stemPaths: readonly string[], params: MixParamsInput): Promise<CachedMix> {
+	const versions = await Promise.all(
+		stemPaths.map(async (path) => ({ path, ...versionIn(await stat(path, { bigint: true })) })),
 	);
+	const stems = versions.map(({ path, modifiedMs, size }) => ({ path, mtime: Math.round(modifiedMs), size }));
+	return {
+		key: mixCacheKey(stems, params),
+		stemNumbers: versions.map(({ fileNumber }) => fileNumber).join(" "),
+	};
 }
 
-function findPremix(key: string): PremixResult | null {
+function findPremix(mix: CachedMix): PremixResult | null {
+	const { key } = mix;
 	try {
-		const mixMeta = readEntry(key);
+		const mixMeta = readEntry(mix);
 		return mixMeta && { ok: true, cached: true, key, path: mixCachePathsFor(key).wav, mixMeta };
 	} catch {
 		// Mixed again, which mends it.
@@ -117,9 +129,10 @@ function findPremix(key: string): PremixResult | null {
 
 async function mixIntoCache(
 	stems: readonly string[],
-	key: string,
+	mix: CachedMix,
 	{ sampleRate, bitDepth, peakDbfs }: MixParams,
 ): Promise<PremixResult> {
+	const { key } = mix;
 	const { wav } = mixCachePathsFor(key);
 	const mixMeta = await defaultMixStemViaPython(stems, wav, {
 		targetSampleRate: sampleRate,
@@ -127,7 +140,7 @@ async function mixIntoCache(
 		targetPeakDbfs: peakDbfs,
 	});
 	try {
-		writeEntry(key, mixMeta);
+		writeEntry(mix, mixMeta);
 		dropOldestEntries();
 	} catch {
 		// The mix can be heard all the same.
@@ -135,18 +148,19 @@ async function mixIntoCache(
 	return { ok: true, cached: false, key, path: wav, mixMeta };
 }
 
-/** Null when there is none; throws when it is damaged. */
-function readEntry(key: string): MixMeta | null {
+/** Null when there is none of these very stems; throws when it is damaged. */
+function readEntry({ key, stemNumbers }: CachedMix): MixMeta | null {
 	const { wav, json } = mixCachePathsFor(key);
 	if (!existsSync(wav) || !existsSync(json)) return null;
-	const mixMeta: unknown = JSON.parse(readFileSync(json, "utf8"));
-	if (!isMixMeta(mixMeta)) throw new Error(`${json} describes no mix.`);
-	return mixMeta;
+	const entry: unknown = JSON.parse(readFileSync(json, "utf8"));
+	if (!isMixMeta(entry)) throw new Error(`${json} describes no mix.`);
+	const { stem_numbers, ...mixMeta } = entry;
+	return stem_numbers === stemNumbers ? mixMeta : null;
 }
 
-function writeEntry(key: string, reply: MixMeta): void {
+function writeEntry({ key, stemNumbers }: CachedMix, reply: MixMeta): void {
 	const { wav, json } = mixCachePathsFor(key);
-	writeFileSafely(json, JSON.stringify({ ...reply, output_path: wav }));
+	writeFileSafely(json, JSON.stringify({ ...reply, output_path: wav, stem_numbers: stemNumbers }));
 }
 
 /** An export and the page can want one mix at the same time; neither may meet half a file. */

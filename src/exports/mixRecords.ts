@@ -23,6 +23,8 @@ export interface MixMeta {
 	limiter_gain_linear?: number;
 	/** The file is a copy of an earlier mix. */
 	cache_hit?: boolean;
+	/** The stems' files on their disk; only in the cache. */
+	stem_numbers?: string;
 }
 
 export interface PremixRequest {
