@@ -1,14 +1,13 @@
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
-import { placePlanOnTimeline } from "../planning/buildPlan/planOnTimeline.ts";
 import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import { type BuildAnalysis, runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
 import { finishExportedFiles, removeUnfinishedFiles } from "./project/exportedFiles.ts";
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
-import { attachPlacementTargetsToSongs, nameCopiesInPlan } from "./project/plannedStems.ts";
+import { attachPlacementTargetsToSongs } from "./project/plannedStems.ts";
 import { findProjectTemplate } from "./project/projectTemplate.ts";
 import { type LeftOutAsset, placeStemAssets } from "./project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
@@ -61,15 +60,15 @@ export function generateProjectArtifacts(
 function exportInto(
 	projectPath: string,
 	plannedProject: ProjectModel,
-	plan: BuildPlan,
+	buildPlan: BuildPlan,
 	telemetry: TelemetrySession,
 	options: ExportOptions,
 ): ProjectArtifactsResult {
 	const { useAudioEngine, onProgress, buildSet: makeSet = buildSet } = options;
 	const onStems = startStep({ stage: "stems", percent: 4, nextPercent: 9 }, onProgress);
-	const project = attachPlacementTargetsToSongs(plannedProject, plan);
+	const project = attachPlacementTargetsToSongs(plannedProject, buildPlan);
 	const placement = placeStemAssets(projectPath, project.setlist.songs, onStems);
-	const { copies, copiedAssets, skippedAssets, missingSourceFiles, rescuedAssets } = placement;
+	const { copiedAssets, skippedAssets, missingSourceFiles, rescuedAssets } = placement;
 	const counts = { copied: copiedAssets.length, blockers: missingSourceFiles.length };
 	pushTelemetryEvent(telemetry, "stems_processed", counts);
 
@@ -82,7 +81,6 @@ function exportInto(
 	const onSongHeard = startStep(hearing, onProgress);
 	const build = { project, placement, telemetry };
 	const analysis = runBuildAnalysis({ ...build, useAudioEngine, onProgress: onSongHeard });
-	const buildPlan = nameCopiesInPlan(placePlanOnTimeline(plan, project, analysis), copies);
 	const show = { ...build, projectPath, template, m4lPackageReport, analysis, buildPlan };
 	const { alsWriteReport, ...set } = makeSet({ ...show, ...options, progressBasePercent });
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);

@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { copyTemplateAlsIntoProject, putSetInPlace } from "../build/project/abletonProjectWriter.ts";
 import { filesOfAnalysis } from "../build/records/analysisFiles.ts";
+import { finishPlan } from "../build/records/finishedPlan.ts";
 import { fileRecord } from "../build/records/projectRecords.ts";
 import { describeMissingSet, type SetBuilder } from "../build/set/projectSet.ts";
 import { type Message, tell } from "../core/messages.ts";
@@ -11,12 +12,14 @@ import { type DirectWriteReport, writeBuildPlanToAls } from "./alsProjectWriter.
 import { isWrittenOutcome } from "./setEdits.ts";
 
 /** Makes an export's set with the direct writer. It has no more than tracks and clips, and the result says so. */
-export const buildSetDirectly: SetBuilder = ({ projectPath, project, template, buildPlan, analysis }) => {
+export const buildSetDirectly: SetBuilder = (request) => {
+	const { projectPath, project, template, analysis } = request;
 	const copy = copyTemplateAlsIntoProject(projectPath, project.name, template.path);
 	const { workingAlsPath, targetAlsPath, warning } = copy;
 	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
 	const records = Object.entries(filesOfAnalysis(analysis));
 	for (const [name, record] of records) fileRecord(projectPath, name, record);
+	const buildPlan = finishPlan(request);
 	const { playbackProfileId, alsWriteStage, referenceAlsPath } = project.buildSettings;
 	try {
 		const alsWriteReport = writeBuildPlanToAls({

@@ -29,6 +29,7 @@ import {
 	createValidationReport,
 } from "./buildManifests.ts";
 import { recordFinalSet } from "./finalSet.ts";
+import { finishPlan } from "./finishedPlan.ts";
 import type { GoldWriteReport } from "./goldWriteReport.ts";
 import { fileRecord } from "./projectRecords.ts";
 import { traceRuntime } from "./runtimeTrace.ts";
@@ -81,7 +82,8 @@ const STEMS_NOT_VALIDATED = {
 	suggestions: ["Stem Validation starten, bevor das Projekt in die Show geht."],
 };
 
-export function writeBuildFiles(build: FinishedBuild): void {
+export function writeBuildFiles(finished: FinishedBuild): void {
+	const build = { ...finished, buildPlan: finishPlan(finished) };
 	const { projectPath, alsWriteReport, analysis } = build;
 	// Where there was no set to build, no stage has filed what it would have been made from.
 	const plans = alsWriteReport.writerInvoked ? {} : filesOfAnalysis(analysis);

@@ -9,6 +9,7 @@ import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
 import { copyTemplateAlsIntoProject, putSetInPlace } from "../project/abletonProjectWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
+import type { StemAssetPlacement } from "../project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
 import type { GoldWriteReport } from "../records/goldWriteReport.ts";
 import { type AlsWriteReport, createAlsWriteReport } from "../records/setWriteReport.ts";
@@ -20,6 +21,7 @@ interface SetRequest {
 	projectPath: string;
 	project: ProjectModel;
 	buildPlan: BuildPlan;
+	placement: StemAssetPlacement;
 	template: ProjectTemplate;
 	analysis: BuildAnalysis;
 	telemetry: TelemetrySession;
