@@ -111,14 +111,18 @@ test("a second export takes the files of the first one with it, and no others", 
 	await exportBoth([first, second]);
 	// Its audio stays from before.
 	await exportBoth([song("Intro", [{ path: broken }]), second]);
-	writeFileSync(join(target, "Lightshow/Songs/Mine.wav"), "");
-	const record = join(target, "Lightshow/info.json");
-	// Somebody has changed the record, so one of its files is not known any more, and another one is elsewhere.
-	writeFileSync(join(target, "Lightshow/keep.txt"), "");
-	writeFileSync(record, readFileSync(record, "utf8").replaceAll("Intro_01-00-00-00.wav", "../keep.txt"));
+	// Somebody has changed the records, so one file of each is not known any more, and two others are not theirs.
+	for (const [record, name, own] of [
+		["Lightshow/info.json", "../keep.txt", "Lightshow/keep.txt"],
+		["CuePoints/manifest.json", "Mine.wav", "CuePoints/Songs/Mine.wav"],
+	] as const) {
+		writeFileSync(join(target, own), "");
+		const text = readFileSync(join(target, record), "utf8");
+		writeFileSync(join(target, record), text.replaceAll("Intro_01-00-00-00.wav", name));
+	}
 	expect(await exportBoth([second])).toEqual([
+		["Finale_01-00-00-00.wav", "Intro_01-00-00-00.wav"],
 		["Finale_01-00-00-00.wav", "Intro_01-00-00-00.wav", "Mine.wav"],
-		["Finale_01-00-00-00.wav"],
 		["01_Finale_01-00-00-00.csv"],
 	]);
 	expect(readdirSync(join(target, "Lightshow"))).toContain("keep.txt");

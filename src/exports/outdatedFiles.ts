@@ -22,9 +22,12 @@ function recordsOf(list: unknown): Record<string, unknown>[] {
 	return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
+/** What the exports write ends in its timecode. */
+const OWN_NAME = /^[^/\\]+_\d\d(?:-\d\d){3}\.\w+$/;
+
 /**
  * Removes files of the last export that the new one has no name for: the operator loads whole folders, and their
- * timecodes belong to another show now. Anybody can have changed the record, so only plain names count.
+ * timecodes belong to another show now. Anybody can have changed the record, so only names like ours count.
  */
 export function removeOutdatedFiles(
 	folder: string,
@@ -33,7 +36,7 @@ export function removeOutdatedFiles(
 ): void {
 	const current = new Set(names.map(nameOnDisk));
 	for (const name of lastNames) {
-		if (typeof name !== "string" || !/^[^/\\]+$/.test(name) || current.has(nameOnDisk(name))) continue;
+		if (typeof name !== "string" || !OWN_NAME.test(name) || current.has(nameOnDisk(name))) continue;
 		try {
 			rmSync(join(folder, name), { force: true });
 		} catch {
