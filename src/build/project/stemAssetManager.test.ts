@@ -167,6 +167,7 @@ test("every stem without a copy is named, and the others still come", () => {
 		stem("Bass.wav", { filePath: join(root, "gone.wav") }),
 		stem("Keys.wav", { filePath: "" }),
 		stem("Vox.wav", { filePath: empty }),
+		stem("diary.txt"),
 		stem("Pad.mp3", { filePath: folder }),
 		stem("Drums.wav"),
 	);
@@ -176,13 +177,11 @@ test("every stem without a copy is named, and the others still come", () => {
 		"Quelldatei fehlt: Bass.wav",
 		"Quelldatei fehlt: Keys.wav",
 		"Quelldatei nicht lesbar: Vox.wav",
+		"Quelldatei nicht lesbar: diary.txt",
 		"„Pad.mp3“ fehlt im Set, weil es sich nicht entpacken ließ. Als WAV neu exportieren.",
 	]);
 	expect(placement.copiedAssets.map(({ status }) => status)).toEqual([
-		"missing_source",
-		"missing_source",
-		"missing_source",
-		"missing_source",
+		...Array(5).fill("missing_source"),
 		"copied",
 	]);
 	expect(placement.copies.size).toBe(1);

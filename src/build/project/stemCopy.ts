@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { closeSync, constants, openSync, readSync, rmSync } from "node:fs";
 import { unpackAudio } from "../../analysis/engine/unpackAudio.ts";
-import { extOf, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
+import { extOf, isAudioFile, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { haveSameContents } from "../../services/fileVersion.ts";
@@ -29,6 +29,8 @@ export interface CopiedStem {
  */
 export async function copyStem(job: StemCopyJob): Promise<CopiedStem | null> {
 	const { source, target, likelyCopies } = job;
+	// A project file from others can name any file, and the project may go back to them.
+	if (!isAudioFile(source)) return null;
 	const audio = analyzeAudioMetadata(source);
 	if (target !== null && isPackedAudio(extOf(source))) return unpackStem({ ...job, target }, audio);
 	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
