@@ -255,6 +255,10 @@ export const MESSAGE_TEXTS = {
 		de: "Ein Export läuft noch. Bitte warten, bis er fertig ist.",
 		en: "An export is still running. Please wait until it has finished.",
 	},
+	project_linked: {
+		de: "„{folder}“ ist eine Verknüpfung. GigLoom könnte dort fremde Dateien überschreiben. Den Ordner selbst an ihre Stelle legen.",
+		en: "“{folder}” is a link. GigLoom could overwrite other files there. Put the folder itself in its place.",
+	},
 	choose_lightshow_folder: {
 		de: "Lightshow-Ausgabeordner wählen",
 		en: "Choose Lightshow output folder",

@@ -2,28 +2,30 @@ import {
 	chmodSync,
 	type Dirent,
 	existsSync,
+	lstatSync,
 	mkdirSync,
 	readdirSync,
 	readFileSync,
 	statSync,
+	unlinkSync,
 	writeFileSync,
 } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { tell, wordMessage } from "../core/messages.ts";
 import { safePathSegment } from "../core/pathSegment.ts";
+import { gigLoomRoot } from "../core/project/projectLayout.ts";
 import { isAudioFile } from "../core/text.ts";
+import { getLanguage } from "../services/language.ts";
 import { copySafely, writeFileSafely } from "../services/safeFiles.ts";
 import type { FolderEntry } from "./fileRecords.ts";
 
 /** Live takes a folder with this file in it for a project, and finds its samples from there. */
 const LIVE_PROJECT_MARK = join("Ableton Project Info", "Project6_0.cfg");
 
-const PROJECT_FOLDERS = [
-	join("Samples", "Imported", "Stems"),
-	"Backups",
-	"Exports",
-	"GigLoom",
-	"Ableton Project Info",
-];
+/** Where the exports of a project keep their copies of its stems. */
+export const STEMS_FOLDER = join("Samples", "Imported", "Stems");
+
+const PROJECT_FOLDERS = [STEMS_FOLDER, "Backups", "Exports", "GigLoom", "Ableton Project Info"];
 
 /**
  * The folders that a project and the exports for the lighting desk fill, and the file that tells them. What else
@@ -61,12 +63,38 @@ export function createProjectFolder(
 	return { root, gigLoomPath: join(root, "GigLoom") };
 }
 
-/** Adds what the folder lacks of a project folder; what is there stays. */
+/** Adds what the folder lacks of a project folder; what is there stays, but for links in the place of our files. */
 export function layOutProjectFolder(root: string): void {
 	makeFolder(root);
+	removeLinks(root);
 	for (const folder of PROJECT_FOLDERS) mkdirSync(join(root, folder), { recursive: true });
 	const mark = join(root, LIVE_PROJECT_MARK);
 	if (!existsSync(mark)) writeFileSync(mark, "");
+}
+
+/**
+ * A project can come from anybody, and with a link it could have us overwrite, delete or hand on the user's files
+ * elsewhere. What the links lead to stays, and so do links of the user's own, such as "Samples" on another disk.
+ */
+function removeLinks(root: string): void {
+	const linked = explainLinkedProject(root);
+	if (linked) throw new Error(linked);
+	const sets = readdirSync(root).filter((name) => /\.als$/i.test(name));
+	const ours = [...sets, "GigLoom", STEMS_FOLDER].map((name) => join(root, name));
+	for (const link of ours.flatMap(findLinks)) unlinkSync(link);
+}
+
+function findLinks(path: string): string[] {
+	const status = lstatSync(path, { throwIfNoEntry: false });
+	if (status?.isSymbolicLink()) return [path];
+	return status?.isDirectory() ? readdirSync(path).flatMap((name) => findLinks(join(path, name))) : [];
+}
+
+/** Why a project is neither opened nor written: its own files lie somewhere else. Null for all others. */
+export function explainLinkedProject(root: string): string | null {
+	const folder = gigLoomRoot(root);
+	const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
+	return isLink ? wordMessage(tell("project_linked", { folder }), getLanguage()) : null;
 }
 
 /**

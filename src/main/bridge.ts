@@ -412,7 +412,8 @@ export type ProjectLoadResult =
 	  }
 	| { ok: false; canceled: boolean; message: string; error?: string };
 
-export type SaveResult = { ok: true; path: string } | { ok: false; reason: "missing_input"; error: string };
+export type SaveResult =
+	{ ok: true; path: string } | { ok: false; reason: "missing_input" | "linked_folder"; error: string };
 
 export type NewFolderResult =
 	| { ok: true; canceled: false; projectPath: string; gigLoomPath: string; message: string }

@@ -5,7 +5,7 @@ import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
 import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
-import { listFilesInFolder, writeJson } from "../../import/projectFs.ts";
+import { listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
 import { sha256 } from "../../services/digest.ts";
@@ -35,8 +35,6 @@ export interface KeptCopy {
 	/** Null when another version of the program has read it, which may have heard less. */
 	audio: AudioMetadata | null;
 }
-
-export const STEMS_FOLDER = join("Samples", "Imported", "Stems");
 
 const FILE = "exported-files.json";
 

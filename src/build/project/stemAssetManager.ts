@@ -5,6 +5,7 @@ import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { extOf, isPackedAudio, normalizeText, twoDigits } from "../../core/text.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { STEMS_FOLDER } from "../../import/projectFs.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
 import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
@@ -16,7 +17,6 @@ import {
 	findStem,
 	type KeptCopy,
 	readExportedFiles,
-	STEMS_FOLDER,
 	toProjectPath,
 	writeExportedFiles,
 } from "./exportedFiles.ts";

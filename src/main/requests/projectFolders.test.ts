@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
@@ -91,6 +91,20 @@ test("a project is chosen by its folder or its file, or not at all", async () =>
 		expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ ok: true, path: file });
 	}
 	expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ canceled: true });
+});
+
+test("a project whose own folder is a link is neither opened, saved nor built, and the message says why", async () => {
+	writeProjectFile(JSON.stringify(snapshot("Tour")));
+	const elsewhere = join(shows, "Elsewhere");
+	renameSync(join(project, "GigLoom"), elsewhere);
+	symlinkSync(elsewhere, join(project, "GigLoom"));
+	const error = expect.stringContaining("is a link");
+	for (const path of [project, file]) expect(await open(path)).toMatchObject({ ok: false, error });
+	expect(await save(snapshot("Winter"))).toMatchObject({ ok: false, error });
+	expect(await create("Tour")).toMatchObject({ ok: false, error });
+	await expect(buildInProject(project, () => {})).rejects.toThrow("is a link");
+	expect(readdirSync(elsewhere)).toEqual(["project.gigloom.json"]);
+	expect(readFileSync(join(elsewhere, "project.gigloom.json"), "utf8")).toContain("Tour");
 });
 
 test("only a full path is saved to", async () => {

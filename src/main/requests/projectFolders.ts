@@ -1,11 +1,22 @@
 import { existsSync } from "node:fs";
-import { isAbsolute, resolve } from "node:path";
+import { dirname, isAbsolute, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import { createProjectFolder, readJson, writeJson } from "../../import/projectFs.ts";
-import { createSavedProject, createSnapshot, readSavedProject } from "../../planning/setlist/savedProject.ts";
+import {
+	createProjectFolder,
+	explainLinkedProject,
+	layOutProjectFolder,
+	readJson,
+	writeJson,
+} from "../../import/projectFs.ts";
+import {
+	createSavedProject,
+	createSnapshot,
+	deriveProjectPathFromFile,
+	readSavedProject,
+} from "../../planning/setlist/savedProject.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
 import { renameSafely } from "../../services/safeFiles.ts";
@@ -51,6 +62,7 @@ export function buildInProject<Result>(
 ): Promise<Result> {
 	return buildAlone(() => {
 		if (!isProjectFolder(projectPath)) throw new Error(`Hier liegt kein GigLoom-Projekt: ${projectPath}`);
+		layOutProjectFolder(projectPath);
 		return build();
 	});
 }
@@ -125,6 +137,8 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 	if (!project || !isAbsolute(projectPath)) {
 		return { ok: false, reason: "missing_input", error: "Missing projectPath/project." };
 	}
+	const linked = explainLinkedProject(projectPath);
+	if (linked) return { ok: false, reason: "linked_folder", error: linked };
 	const file = projectFileIn(projectPath);
 	if (!holdsProject(file)) setAside(file);
 	return writeJson(file, project);
@@ -151,6 +165,8 @@ function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
 	if (!selectedPath) return fail("Kein Pfad übergeben.");
 	const isFile = selectedPath.toLowerCase().endsWith(".json");
 	const path = isFile ? resolve(selectedPath) : projectFileIn(selectedPath);
+	const linked = explainLinkedProject(deriveProjectPathFromFile(path) ?? dirname(path));
+	if (linked) return fail(linked, linked);
 	try {
 		const raw = readJson(path);
 		if (raw) {

@@ -13,7 +13,13 @@ import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
 import { readHeaderMetadataFastBatch } from "../../import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadataBatch } from "../../import/audio/audioMetadata.ts";
 import { getWaveform } from "../../import/audio/waveformReader.ts";
-import { copyStemsToFolder, listFilesInFolder, readJson, writeJson } from "../../import/projectFs.ts";
+import {
+	copyStemsToFolder,
+	layOutProjectFolder,
+	listFilesInFolder,
+	readJson,
+	writeJson,
+} from "../../import/projectFs.ts";
 import { cancelImportJob, importZipToProject } from "../../import/zip/zipImporter.ts";
 import type { ImportProgressEvent } from "../../import/zip/zipRecords.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
@@ -151,7 +157,9 @@ function registerReports(desktop: RequestDesktop): void {
 
 /** Nothing is written into any other folder, which counts as none. */
 function projectFolder(path: string): string {
-	return isProjectFolder(path) ? path : "";
+	if (!isProjectFolder(path)) return "";
+	layOutProjectFolder(path);
+	return path;
 }
 
 function registerSettingsRequests(desktop: RequestDesktop): void {
