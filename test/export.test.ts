@@ -241,6 +241,23 @@ test("on another computer, a project plays the copies that came with it", () => 
 	expect(findMissingSamples(join(parentFolder, NAME, `${NAME}.als`))).toEqual([]);
 });
 
+test("songs from an archive go where their project's folder goes, and are not copied again", () => {
+	importStems({ "Feuer/Drums_120bpm.wav": 4, "Eis/Drums_90bpm.wav": 4 });
+	const archives = join(projectPath, "GigLoom/tmp/zip-imports");
+	mkdirSync(archives, { recursive: true });
+	renameSync(join(folder, "Stems"), join(archives, "zip_1"));
+	const songs = importFolder(archives);
+	songs.forEach(readFileNames);
+	exportSongs(songs);
+	const copiesOf = (path: string) => listFilesInFolder(join(path, "Samples/Imported/Stems")).length;
+	const before = copiesOf(projectPath);
+	const parentFolder = join(folder, "Archive");
+	mkdirSync(parentFolder);
+	renameSync(projectPath, join(parentFolder, NAME));
+	const { blockers, warnings } = exportShow({ parentFolder, name: NAME, songs, useAudioEngine: false });
+	expect([blockers, warnings, copiesOf(join(parentFolder, NAME))]).toEqual([[], [], before]);
+});
+
 test.each<[string, Partial<Message>, (songs: SetlistSong[]) => SetlistSong[]]>([
 	[
 		"a song has no length",

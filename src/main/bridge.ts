@@ -75,15 +75,17 @@ export const requests = {
 	importZip: request<{ projectPath: string; zipPath: string }, ZipImportResult>("gigloom:import-zip"),
 	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
 	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
-	registerMediaPaths: request<string[], { ok: true; count: number }>("gigloom:register-media-paths"),
+	registerMediaPaths: request<{ paths: string[] } & OfProject, { ok: true; count: number }>(
+		"gigloom:register-media-paths",
+	),
 	/** The page may play the mix at once. */
-	premixMaster: request<PremixRequest, PremixResult>("gigloom:premix-master"),
+	premixMaster: request<PremixRequest & OfProject, PremixResult>("gigloom:premix-master"),
 	/** Null for formats that only the page can decode. */
-	getWaveform: request<{ path: string }, number[] | null>("gigloom:get-waveform"),
+	getWaveform: request<{ path: string } & OfProject, number[] | null>("gigloom:get-waveform"),
 
 	probeAudioEngine: request<void, AudioEngineProbe>("gigloom:probe-audio-engine"),
 	runAudioEngine: request<
-		{ filePaths: string[]; deep?: boolean; timeoutMs?: number | null; roles?: string[] },
+		{ filePaths: string[]; deep?: boolean; timeoutMs?: number | null; roles?: string[] } & OfProject,
 		AudioOut
 	>("gigloom:run-audio-engine"),
 	applyAudioAnalysis: request<{ stemDeep: object | null; audioOut: AudioOut | null }, object | null>(
@@ -189,14 +191,14 @@ export const updaterPushes = {
 
 export const lightshowRequests = {
 	pickOutputDir: request<void, OutputDirResult>("gigloom:lightshow-pick-output-dir"),
-	exportBundle: request<LightshowExportPayload, LightshowManifest | DeskExportRefusal>(
+	exportBundle: request<LightshowExportPayload & OfProject, LightshowManifest | DeskExportRefusal>(
 		"gigloom:lightshow-export-bundle",
 	),
 };
 
 export const cuePointsRequests = {
 	pickOutputDir: request<void, OutputDirResult>("gigloom:cuepoints-pick-output-dir"),
-	exportBundle: request<CuePointsExportPayload, CuePointsExportResult | DeskExportRefusal>(
+	exportBundle: request<CuePointsExportPayload & OfProject, CuePointsExportResult | DeskExportRefusal>(
 		"gigloom:cuepoints-export-bundle",
 	),
 };
@@ -374,6 +376,12 @@ export interface UpdateState {
 	errorMessage: string | null;
 	/** False for a copy that has nowhere to ask for a new version. */
 	updatesItself: boolean;
+}
+
+/** For requests that name stems by their saved paths: the project knows where their audio is today. */
+export interface OfProject {
+	/** Null while the project has no folder. */
+	projectPath: string | null;
 }
 
 /** Messages are German; the page shows its own texts where it has them. */

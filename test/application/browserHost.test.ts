@@ -68,7 +68,7 @@ describe("the open window", () => {
 
 		const notes = inMusic("notes.txt");
 		const count = await application.page.evaluate(
-			(paths) => window.gigLoom?.registerMediaPaths(paths),
+			(paths) => window.gigLoom?.registerMediaPaths({ paths, projectPath: null }),
 			[song, notes, home, join(home, "gone.wav"), "song.wav"],
 		);
 		expect(count).toEqual({ ok: true, count: 1 });
@@ -95,8 +95,8 @@ describe("the open window", () => {
 		const stemPaths = [inMusic("Bass.aif", aiffFile({ data: samples })), inMusic("Keys.wav", tone.toWav())];
 		const heard = await application.page.evaluate(async (stemPaths) => {
 			const bridge = window.gigLoom;
-			await bridge?.registerMediaPaths(stemPaths);
-			const mix = await bridge?.premixMaster({ stemPaths });
+			await bridge?.registerMediaPaths({ paths: stemPaths, projectPath: null });
+			const mix = await bridge?.premixMaster({ stemPaths, projectPath: null });
 			return Promise.all(
 				[stemPaths[0] ?? "", mix?.ok ? mix.path : ""].map(async (path) => {
 					const player = new Audio(bridge?.getStemMediaUrl(path));
@@ -209,7 +209,9 @@ describe("the end", () => {
 		const { page, close } = await startApplication(home);
 		const neverWritten = join(home, "Music", "pipe.wav");
 		execFileSync("mkfifo", [neverWritten]);
-		await page.evaluate((path) => void window.gigLoom?.premixMaster({ stemPaths: [path] }), neverWritten);
+		await page.evaluate((path) => {
+			void window.gigLoom?.premixMaster({ stemPaths: [path], projectPath: null });
+		}, neverWritten);
 		const mixers = () => spawnSync("pgrep", ["-f", neverWritten], { encoding: "utf8" }).stdout;
 		await expect.poll(mixers, { timeout: PATIENCE_MS }).not.toBe("");
 		await close();

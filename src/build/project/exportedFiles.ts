@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -14,6 +14,7 @@ import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
 import { workerScript } from "../../services/workers.ts";
 import { listOf } from "../records/projectRecords.ts";
+import { findSource, nameSource } from "./stemSources.ts";
 
 /** What the exports of a project have put into its folder, for the next one to build on. */
 export interface ExportedFiles {
@@ -30,6 +31,7 @@ export interface KeptCopy {
 	/** From the project folder, with "/" on every system. */
 	path: string;
 	version: FileVersion;
+	/** As `nameSource` gives it. */
 	sourcePath: string;
 	sourceVersion: FileVersion;
 	/** Null when another version of the program has read it, which may have heard less. */
@@ -95,12 +97,8 @@ export function toProjectPath(projectPath: string, path: string): string {
  * The copy that the project holds of a file, as long as nobody has touched either. When the source is gone,
  * any copy is better than silence.
  */
-export function findKeptCopy(
-	projectPath: string,
-	{ copies }: ExportedFiles,
-	sourcePath: string,
-): KeptCopy | null {
-	const own = copies.filter((copy) => copy.sourcePath === sourcePath);
+export function findKeptCopy(projectPath: string, files: ExportedFiles, sourcePath: string): KeptCopy | null {
+	const own = copiesOf(files, sourcePath);
 	const versionNow = ({ path }: KeptCopy) => versionOf(join(projectPath, path));
 	const isUntouched = (copy: KeptCopy) => isSameVersion(copy.version, versionNow(copy));
 	const source = versionOf(sourcePath);
@@ -116,18 +114,36 @@ export function findKeptCopy(
  * Copies of a file that may still hold what it holds, the latest first: all sizes are as they were, and a
  * project that was copied or unpacked has other times and numbers throughout. Only the contents tell.
  */
-export function findLikelyCopies(
-	projectPath: string,
-	{ copies }: ExportedFiles,
-	sourcePath: string,
-): string[] {
+export function findLikelyCopies(projectPath: string, files: ExportedFiles, sourcePath: string): string[] {
 	const size = versionOf(sourcePath)?.size;
-	return copies
-		.filter((copy) => copy.sourcePath === sourcePath && copy.sourceVersion.size === size)
+	return copiesOf(files, sourcePath)
+		.filter(({ sourceVersion }) => sourceVersion.size === size)
 		.map(({ path, version }) => ({ path: join(projectPath, path), version }))
 		.filter(({ path, version }) => versionOf(path)?.size === version.size)
 		.map(({ path }) => path)
 		.reverse();
+}
+
+/** Older exports noted the whole path of every source. */
+function copiesOf({ copies }: ExportedFiles, sourcePath: string): KeptCopy[] {
+	const name = nameSource(sourcePath);
+	return copies.filter((copy) => nameSource(copy.sourcePath) === name);
+}
+
+/**
+ * Gives the place of a stem's audio by its saved path: its source, else the project's own copy. What is in neither
+ * place keeps its path, at which nobody will find it.
+ */
+export function stemFinder(projectPath: string | null): (savedPath: string) => string {
+	if (projectPath === null) return (savedPath) => savedPath;
+	let files: ExportedFiles | null = null;
+	return (savedPath) => {
+		const source = findSource(projectPath, savedPath);
+		if (existsSync(source)) return source;
+		files ??= readExportedFiles(projectPath);
+		const copy = findKeptCopy(projectPath, files, source);
+		return copy ? join(projectPath, copy.path) : savedPath;
+	};
 }
 
 /** Removes what an export made that came to no set, be it that it failed or that somebody ended it. */

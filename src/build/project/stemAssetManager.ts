@@ -21,6 +21,7 @@ import {
 	writeExportedFiles,
 } from "./exportedFiles.ts";
 import type { CopiedStem, StemCopyJob } from "./stemCopy.ts";
+import { findSource, nameSource } from "./stemSources.ts";
 
 /** What became of the show's stems on their way into the project folder. */
 export interface StemAssetPlacement {
@@ -82,6 +83,7 @@ interface SongStem {
 interface PlannedStem extends SongStem {
 	targetPath: string;
 	preferredFileName: string;
+	sourcePath: string;
 	/** Null where the source is gone. */
 	sourceVersion: FileVersion | null;
 	/** What an earlier export left. */
@@ -117,7 +119,7 @@ export function placeStemAssets(
 
 	const missingSourceFiles = placed
 		.filter(({ audio }) => !audio)
-		.map((placed) => leaveOut(placed, explainMissingCopy(placed.stem)));
+		.map((placed) => leaveOut(placed, explainMissingCopy(placed)));
 	const rescued = placed.filter(({ sourceVersion, audio }) => !sourceVersion && audio);
 	const renamedFiles = placed.flatMap(findRenaming);
 	return {
@@ -166,12 +168,12 @@ function planCopy(
 	stem: SongStem,
 	taken: Set<string>,
 ): PlannedStem {
-	const sourcePath = stem.stem.filePath;
+	const sourcePath = findSource(projectRoot, stem.stem.filePath);
 	const sourceVersion = versionOf(sourcePath);
 	const keptCopy = findKeptCopy(projectRoot, files, sourcePath);
 	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, files, sourcePath);
 	const target = chooseTarget(projectRoot, stem, keptCopy, taken);
-	return { ...stem, ...target, sourceVersion, keptCopy, likelyCopies };
+	return { ...stem, ...target, sourcePath, sourceVersion, keptCopy, likelyCopies };
 }
 
 function makeCopies(stems: readonly PlannedStem[], onProgress: (share: number) => void): PlacedStem[] {
@@ -189,21 +191,21 @@ function makeCopies(stems: readonly PlannedStem[], onProgress: (share: number) =
 	});
 }
 
-function jobOf({ stem, targetPath, keptCopy, likelyCopies }: PlannedStem): StemCopyJob {
-	const [source, target] = keptCopy ? [targetPath, null] : [stem.filePath, targetPath];
+function jobOf({ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem): StemCopyJob {
+	const [source, target] = keptCopy ? [targetPath, null] : [sourcePath, targetPath];
 	return { source, target, likelyCopies };
 }
 
 /** For the next export. */
 function keepCopy(
 	projectRoot: string,
-	{ stem, targetPath, sourceVersion, keptCopy, audio }: PlacedStem,
+	{ sourcePath, targetPath, sourceVersion, keptCopy, audio }: PlacedStem,
 ): KeptCopy[] {
 	if (keptCopy) return [{ ...keptCopy, audio }];
 	const version = versionOf(targetPath);
 	if (!audio || !version || !sourceVersion) return [];
 	const path = toProjectPath(projectRoot, targetPath);
-	return [{ path, version, sourcePath: stem.filePath, sourceVersion, audio }];
+	return [{ path, version, sourcePath: nameSource(sourcePath), sourceVersion, audio }];
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */
@@ -252,9 +254,9 @@ function describeAsset({ song, stem }: SongStem): Asset {
 	};
 }
 
-function explainMissingCopy({ filePath }: StemAssignment) {
-	if (!existsSync(filePath)) return "source_missing";
-	return isPackedAudio(extOf(filePath)) ? "source_not_unpacked" : "source_unreadable";
+function explainMissingCopy({ sourcePath }: PlacedStem) {
+	if (!existsSync(sourcePath)) return "source_missing";
+	return isPackedAudio(extOf(sourcePath)) ? "source_not_unpacked" : "source_unreadable";
 }
 
 function leaveOut(

@@ -27,7 +27,7 @@ test("one export runs at a time, with the set's timecode", async () => {
 
 	const sections = [{ name: "Intro", startSeconds: 0.5 }];
 	const song = { id: "1", name: "Intro", durationSeconds: 2, stems: [], sections, hasOwnTimecode: false };
-	const request = { project: { songs: [song] }, outputDir: folder, options: {} };
+	const request = { project: { songs: [song] }, projectPath: null, outputDir: folder, options: {} };
 	const [first, second] = await Promise.all([
 		desk.ask(cuePointsRequests.exportBundle, request),
 		desk.ask(lightshowRequests.exportBundle, request),

@@ -1,3 +1,4 @@
+import { stemFinder } from "../../build/project/exportedFiles.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
 import { runCuePointsExportFlow } from "../../exports/cuePoints/cuePointsFlow.ts";
@@ -6,6 +7,7 @@ import {
 	prepareLightshowExportPayload,
 } from "../../exports/exportPayloads.ts";
 import { exportLightshowBundleCached, type TellSong } from "../../exports/lightshow/lightshowBundle.ts";
+import type { DeskProject } from "../../planning/setlist/deskProject.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";
 import { loadSettings } from "../../services/settings.ts";
@@ -13,6 +15,7 @@ import {
 	cuePointsRequests,
 	type DeskExportRefusal,
 	lightshowRequests,
+	type OfProject,
 	type OutputDirResult,
 	pushes,
 } from "../bridge.ts";
@@ -29,7 +32,7 @@ export function registerLightshowIpc(desktop: RequestDesktop): void {
 		if (!prepared.ok) return refuse("invalid_payload", prepared.error);
 		const { project, outputDir, options } = prepared.payload;
 		return exportAlone("lightshow", project.songs.length, outputDir, page, (onSong) =>
-			exportLightshowBundleCached(project, outputDir, options, onSong),
+			exportLightshowBundleCached(findAudio(project, raw), outputDir, options, onSong),
 		);
 	});
 }
@@ -41,9 +44,20 @@ export function registerCuePointsIpc(desktop: RequestDesktop): void {
 		if (!prepared.ok) return refuse("invalid_payload", prepared.error);
 		const { project, outputDir, options } = prepared.payload;
 		return exportAlone("cuepoints", project.songs.length, outputDir, page, (onSong) =>
-			runCuePointsExportFlow(project, outputDir, options, onSong),
+			runCuePointsExportFlow(findAudio(project, raw), outputDir, options, onSong),
 		);
 	});
+}
+
+/** Every stem with the place of its audio. */
+function findAudio({ songs }: DeskProject, { projectPath }: OfProject): DeskProject {
+	const placeOf = stemFinder(projectPath);
+	return {
+		songs: songs.map((song) => ({
+			...song,
+			stems: song.stems.map((stem) => ({ ...stem, path: placeOf(stem.path) })),
+		})),
+	};
 }
 
 type DeskExport = "lightshow" | "cuepoints";

@@ -1,10 +1,14 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join, relative } from "node:path";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join, relative } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
+import { sine, Tape } from "../../../test/makeAudio.ts";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { zipFile } from "../../../test/zipFile.ts";
+import { writeExportedFiles } from "../../build/project/exportedFiles.ts";
+import { setApplicationFolders } from "../../services/applicationPaths.ts";
+import { setUserDataDir } from "../../services/settings.ts";
 import { appRequests, cuePointsRequests, lightshowRequests, pushes, requests } from "../bridge.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { registerCuePointsIpc, registerLightshowIpc } from "./deskExports.ts";
@@ -13,6 +17,8 @@ import { registerIpcHandlers } from "./requests.ts";
 import { registerMediaProtocol } from "./stemMedia.ts";
 
 const folder = temporaryFolder(afterAll);
+setApplicationFolders({ userData: folder, documents: folder });
+setUserDataDir(folder);
 
 const desk = createRequestDesk();
 registerMediaProtocol({ ...desk, serveMedia() {} });
@@ -68,4 +74,37 @@ test("an archive is unpacked into a project alone", async () => {
 	}
 	expect(desk.pushed(pushes.onImportProgress)).toBeGreaterThan(0);
 	expect(readdirSync(folder)).not.toContain("GigLoom");
+});
+
+test("stems are heard where they are today, under the names that the project has for them", async () => {
+	const created = await desk.ask(requests.createNewProject, { projectName: "Winter", parentFolder: folder });
+	const projectPath = created.ok ? created.projectPath : expect.fail(created.message);
+	const places = ["Samples/Imported/Stems/01_Home/Drums.wav", "GigLoom/tmp/zip-imports/zip_1/Bass.wav"];
+	for (const place of places) {
+		mkdirSync(dirname(join(projectPath, place)), { recursive: true });
+		writeFileSync(join(projectPath, place), new Tape(2).add(sine(440, 0.3)).toWav());
+	}
+	const [path = ""] = places;
+	const version = { size: 1, modifiedMs: 1, fileNumber: "1" };
+	const copy = { path, version, sourcePath: "/unplugged/Drums.wav", sourceVersion: version, audio: null };
+	writeExportedFiles(projectPath, { set: null, copies: [copy], unfinished: [] });
+
+	const paths = [copy.sourcePath, "C:\\Old name\\GigLoom\\tmp\\zip-imports\\zip_1\\Bass.wav"];
+	for (const path of paths) {
+		expect(await desk.ask(requests.getWaveform, { path, projectPath })).not.toBeNull();
+	}
+	const registered = { paths: [...paths, "/unplugged/Keys.wav"], projectPath };
+	expect(await desk.ask(requests.registerMediaPaths, registered)).toEqual({ ok: true, count: 2 });
+	const { results } = await desk.ask(requests.runAudioEngine, { filePaths: paths, projectPath });
+	expect(paths.map((path) => results?.[path]?.durationSeconds)).toEqual([2, 2]);
+	expect(await desk.ask(requests.premixMaster, { stemPaths: paths, projectPath })).toMatchObject({
+		ok: true,
+	});
+	const stems = paths.map((path) => ({ path, category: "song" as const }));
+	const song = { id: "1", name: "Home", durationSeconds: 2, stems, sections: [], hasOwnTimecode: false };
+	const request = { project: { songs: [song] }, projectPath, outputDir: folder, options: {} };
+	expect(await desk.ask(lightshowRequests.exportBundle, request)).toMatchObject({ ok: true });
+	expect(await desk.ask(cuePointsRequests.exportBundle, request)).toMatchObject({
+		cuepoints: { songs: [{ songWav: expect.any(String) }] },
+	});
 });

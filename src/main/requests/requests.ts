@@ -1,8 +1,14 @@
 import { existsSync } from "node:fs";
 import { isAbsolute } from "node:path";
-import { probeAudioEngine, runAudioEngine } from "../../analysis/engine/audioEngineSubprocess.ts";
+import {
+	type AudioEngineOptions,
+	probeAudioEngine,
+	runAudioEngine,
+} from "../../analysis/engine/audioEngineSubprocess.ts";
+import type { AudioOut } from "../../analysis/engine/engineRecords.ts";
 import { applyAudioAnalysisToStemDeep } from "../../analysis/stems/engineResults.ts";
 import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { stemFinder } from "../../build/project/exportedFiles.ts";
 import { generateAcceptanceReport } from "../../build/records/acceptanceReport.ts";
 import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.ts";
 import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts";
@@ -117,7 +123,7 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.analyzeAudioFiles, ({ paths, validationSettings }) =>
 		analyzeAudioMetadataBatch(paths, { validationSettings }),
 	);
-	desktop.answer(requests.getWaveform, ({ path }) => getWaveform(path));
+	desktop.answer(requests.getWaveform, ({ projectPath, path }) => getWaveform(stemFinder(projectPath)(path)));
 	desktop.answer(requests.copyStems, ({ sourceFiles, targetFolder }) =>
 		copyStemsToFolder(sourceFiles, targetFolder),
 	);
@@ -132,10 +138,28 @@ function registerImportRequests(desktop: RequestDesktop): void {
 
 function registerAudioEngineRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.probeAudioEngine, probeAudioEngine);
-	desktop.answer(requests.runAudioEngine, ({ filePaths, ...options }) => runAudioEngine(filePaths, options));
+	desktop.answer(requests.runAudioEngine, ({ projectPath, filePaths, ...options }) =>
+		hearStems(projectPath, filePaths, options),
+	);
 	desktop.answer(requests.applyAudioAnalysis, ({ stemDeep, audioOut }) =>
 		audioOut && isStemDeepAnalysis(stemDeep) ? applyAudioAnalysisToStemDeep(stemDeep, audioOut) : stemDeep,
 	);
+}
+
+/** The answer names the stems as they were asked for, also where a copy was heard. */
+async function hearStems(
+	projectPath: string | null,
+	savedPaths: readonly string[],
+	options: AudioEngineOptions,
+): Promise<AudioOut> {
+	const audioPaths = savedPaths.map(stemFinder(projectPath));
+	const answer = await runAudioEngine(audioPaths, options);
+	const results = new Map(Object.entries(answer.results ?? {}));
+	const named = savedPaths.flatMap((path, index) => {
+		const result = results.get(audioPaths[index] ?? path);
+		return result ? [[path, result] as const] : [];
+	});
+	return { ...answer, results: answer.results && Object.fromEntries(named) };
 }
 
 function isStemDeepAnalysis(record: object | null): record is StemDeepAnalysis {

@@ -1,6 +1,7 @@
 import { createReadStream, type Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
+import { stemFinder } from "../../build/project/exportedFiles.ts";
 import { extOf, isAudioFile } from "../../core/text.ts";
 import { premixMaster } from "../../exports/mixCache.ts";
 import { viewAiffAsWav, type WavView } from "../../import/audio/aiffAsWav.ts";
@@ -18,34 +19,36 @@ const MIME_TYPES = new Map(
 	}).flatMap(([type, extensions]) => extensions.split(" ").map((extension) => [extension, type])),
 );
 
-/** The audio files that the page may hear. It names them first; nothing else on the disk has an address. */
-const allowedMediaPaths = new Set<string>();
+/**
+ * The audio files that the page may hear, by the names that it has for them. It asks for them first; nothing else on
+ * the disk has an address.
+ */
+const allowedMedia = new Map<string, string>();
 
 export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMedia">): void {
 	desktop.serveMedia(handleMediaRequest);
-	desktop.answer(requests.registerMediaPaths, async (paths) => {
-		const existing = await Promise.all(
-			sanitizeRegisterPaths(paths).map(async (path) => ((await fileStatus(path)) ? [path] : [])),
+	desktop.answer(requests.registerMediaPaths, async ({ projectPath, paths }) => {
+		const findAudio = stemFinder(projectPath);
+		const accepted = await Promise.all(
+			paths.map(async (name) => {
+				const path = findAudio(name);
+				const isAccepted = isAbsolute(path) && isAudioFile(path) && (await fileStatus(path)) !== null;
+				if (isAccepted) allowedMedia.set(name, path);
+				return isAccepted;
+			}),
 		);
-		const accepted = existing.flat();
-		for (const path of accepted) allowedMediaPaths.add(path);
-		return { ok: true, count: accepted.length };
+		return { ok: true, count: accepted.filter(Boolean).length };
 	});
-	desktop.answer(requests.premixMaster, async (request) => {
-		const result = await premixMaster(request);
-		if (result.ok) allowedMediaPaths.add(result.path);
+	desktop.answer(requests.premixMaster, async ({ projectPath, stemPaths, params }) => {
+		const result = await premixMaster({ stemPaths: stemPaths.map(stemFinder(projectPath)), params });
+		if (result.ok) allowedMedia.set(result.path, result.path);
 		return result;
 	});
 }
 
-function sanitizeRegisterPaths(paths: unknown): string[] {
-	if (!Array.isArray(paths)) return [];
-	return paths.filter((path) => typeof path === "string" && isAbsolute(path) && isAudioFile(path));
-}
-
 async function handleMediaRequest(request: Request): Promise<Response> {
-	const path = new URL(request.url).searchParams.get("p") ?? "";
-	if (!allowedMediaPaths.has(path)) return new Response("forbidden", { status: 403 });
+	const path = allowedMedia.get(new URL(request.url).searchParams.get("p") ?? "");
+	if (path === undefined) return new Response("forbidden", { status: 403 });
 	const media = await openMedia(path);
 	if (!media) return new Response("not found", { status: 404 });
 

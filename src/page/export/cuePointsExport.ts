@@ -23,7 +23,8 @@ export async function openCuePointsExport(): Promise<void> {
 		const { path: outputDir } = folder;
 		if (!outputDir) return;
 		showNotice("info", title, t("cue.export.running", { n: songs.length }));
-		const request = { project: buildDeskProject(songs), outputDir, options: { sampleRate, bitDepth } };
+		const desk = { project: buildDeskProject(songs), projectPath: project.path };
+		const request = { ...desk, outputDir, options: { sampleRate, bitDepth } };
 		const answer = await gigLoom.cuepoints.exportBundle(request);
 		if (answer.ok) tellOfSongs(answer, request);
 		else showNotice("error", title, t("cue.export.failed"), { detail: failureOf(answer) });

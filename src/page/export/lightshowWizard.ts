@@ -43,7 +43,7 @@ export async function exportLightshow(): Promise<void> {
 	changeWizard({ songInFlight: 1, manifest: null, error: null });
 	const stopListening = gigLoom.onDeskExportProgress?.(({ song }) => changeWizard({ songInFlight: song }));
 	const answer = await gigLoom.lightshow
-		?.exportBundle(buildExportPayload(wizard))
+		?.exportBundle({ ...buildExportPayload(wizard), projectPath: state.project.path })
 		.catch((error) => ({ ok: false, error: errorMessage(error) }) as const);
 	stopListening?.();
 	if (answer?.ok) markLightshowExportDone();

@@ -78,7 +78,8 @@ async function measureStems(
 	deep: boolean,
 ): Promise<Record<string, AudioEngineFileResult> | null> {
 	if (stems.length === 0) return null;
-	const answer = await gigLoom.runAudioEngine?.({ ...engineRequestFor(stems), deep }).catch(describeThrown);
+	const request = { ...engineRequestFor(stems), projectPath: state.project.path, deep };
+	const answer = await gigLoom.runAudioEngine?.(request).catch(describeThrown);
 	if (!answer?.ok || !answer.results) {
 		reportAnalysisError(describeFailure(name, answer));
 		return null;

@@ -6,6 +6,7 @@ import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts"
 import { changeStems, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
+import { state } from "../store.ts";
 import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
@@ -46,7 +47,8 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 async function measureStems(songId: string, stems: SetlistStem[]): Promise<void> {
 	const heard = musicStems(stems);
 	if (heard.length === 0) return;
-	const answer = await gigLoom.runAudioEngine?.(engineRequestFor(heard)).catch(warn);
+	const request = { ...engineRequestFor(heard), projectPath: state.project.path };
+	const answer = await gigLoom.runAudioEngine?.(request).catch(warn);
 	if (!answer?.ok || !answer.results) {
 		warn(answer?.errorCode ?? "unknown");
 		return;

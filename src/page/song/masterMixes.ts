@@ -21,7 +21,7 @@ export async function requestMasterMix(song: SetlistSong): Promise<void> {
 	// A mix that is being played stays until its successor is there.
 	if (isNew || state.masterMixes.get(song.id)?.status !== "ready") showMaster(song, { status: "pending" });
 	const answer = await gigLoom
-		.premixMaster({ stemPaths })
+		.premixMaster({ stemPaths, projectPath: state.project.path })
 		.catch((error) => ({ ok: false, error: errorMessage(error) }) as const);
 	if (askedStems.get(song.id) !== stems) return;
 	const { ok } = answer;

@@ -47,7 +47,8 @@ function unload(): void {
 /** Null where the page is opened without the application. */
 export async function mediaUrl(path: string): Promise<string | null> {
 	// A file that is gone is not served; then there is no sound.
-	await gigLoom.registerMediaPaths?.([path]).catch(() => null);
+	const request = { paths: [path], projectPath: state.project.path };
+	await gigLoom.registerMediaPaths?.(request).catch(() => null);
 	return gigLoom.getStemMediaUrl?.(path) ?? null;
 }
 

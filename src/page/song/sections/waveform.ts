@@ -8,7 +8,8 @@ const DECODED_SAMPLE_RATE = 8000;
 
 /** The main process reads most files faster than the page could fetch them. */
 export async function loadWaveform(path: string): Promise<void> {
-	const peaks = (await gigLoom.getWaveform?.({ path }).catch(() => null)) ?? (await decodeInTurn(path));
+	const request = { path, projectPath: state.project.path };
+	const peaks = (await gigLoom.getWaveform?.(request).catch(() => null)) ?? (await decodeInTurn(path));
 	if (!peaks) return;
 	const { waveforms } = state.sectionsEditor;
 	updateSectionsEditor({ waveforms: { ...waveforms, [path]: waveformOutline(peaks) } });
