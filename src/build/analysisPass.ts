@@ -1,6 +1,5 @@
 import { getResolvedAudioScriptPath, runAudioEngineSync } from "../analysis/engine/audioEngineSubprocess.ts";
 import type { AudioOut } from "../analysis/engine/engineRecords.ts";
-import { analyzeSongDeep, type SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import {
 	applyAudioAnalysisToStemDeep,
 	type DeepAnalysisGroup,
@@ -10,15 +9,9 @@ import { analyzeStemsDeep, type StemDeepAnalysis } from "../analysis/stems/stemD
 import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { SongModel } from "../core/project/songModel.ts";
+import { type PlannedShow, planShow } from "../planning/plannedShow.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import type { StemAssetPlacement } from "./project/stemAssetManager.ts";
-import { planShow, type ShowPlans } from "./showPlans.ts";
-
-/** What the build knows and plans of the show before it writes the set. */
-export interface BuildAnalysis extends ShowPlans {
-	stemDeepAnalysis: StemDeepAnalysis;
-	songDeepAnalysis: SongDeepAnalysis;
-}
 
 export interface AnalysisPassOptions {
 	project: ProjectModel;
@@ -29,17 +22,11 @@ export interface AnalysisPassOptions {
 	onProgress: (share: number) => void;
 }
 
-/** Analyses the stems that reached the project folder; the set plays no others. */
-export function runBuildAnalysis(options: AnalysisPassOptions): BuildAnalysis {
-	const { project, useAudioEngine } = options;
+/** Plans the show of the stems that reached the project folder; the set plays no others. */
+export function runBuildAnalysis(options: AnalysisPassOptions): PlannedShow {
 	const copiedStems = analyzeCopies(options);
-	const stemDeepAnalysis = useAudioEngine ? addEngineResults(copiedStems, options) : copiedStems;
-	const songDeepAnalysis = analyzeSongDeep(project, stemDeepAnalysis);
-	return {
-		stemDeepAnalysis,
-		songDeepAnalysis,
-		...planShow(songDeepAnalysis, stemDeepAnalysis, project.buildSettings),
-	};
+	const heardStems = options.useAudioEngine ? addEngineResults(copiedStems, options) : copiedStems;
+	return planShow(options.project, heardStems);
 }
 
 /** The rows name the copies, so that the engine hears and the set plays the project's own files. */

@@ -1,8 +1,9 @@
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import type { PlannedShow } from "../planning/plannedShow.ts";
 import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
-import { type BuildAnalysis, runBuildAnalysis, songsToHear } from "./analysisPass.ts";
+import { runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
 import { finishExportedFiles, removeUnfinishedFiles } from "./project/exportedFiles.ts";
@@ -79,14 +80,14 @@ function exportInto(
 	const progressBasePercent = percentWhenHeard(project, useAudioEngine);
 	const hearing = { stage: "analysis", percent: 12, nextPercent: progressBasePercent };
 	const onSongHeard = startStep(hearing, onProgress);
-	const build = { project, placement, telemetry };
-	const analysis = runBuildAnalysis({ ...build, useAudioEngine, onProgress: onSongHeard });
-	const show = { ...build, projectPath, template, m4lPackageReport, analysis, buildPlan };
-	const { alsWriteReport, ...set } = makeSet({ ...show, ...options, progressBasePercent });
+	const placed = { project, placement, telemetry };
+	const show = runBuildAnalysis({ ...placed, useAudioEngine, onProgress: onSongHeard });
+	const build = { ...placed, projectPath, template, m4lPackageReport, show, buildPlan };
+	const { alsWriteReport, ...set } = makeSet({ ...build, ...options, progressBasePercent });
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);
 
 	const missing = nameStems(missingSourceFiles);
-	const notes = [...warnOfTruncatedStems(show.analysis), ...warnOfTempos(show.analysis)];
+	const notes = [...warnOfTruncatedStems(show), ...warnOfTempos(show)];
 	const result: ProjectArtifactsResult = {
 		...set,
 		projectPath,
@@ -100,7 +101,7 @@ function exportInto(
 		],
 	};
 	startStep({ stage: "finalize", percent: 100, nextPercent: 100 }, onProgress);
-	writeBuildFiles({ ...show, ...result, projectPath, alsWriteReport });
+	writeBuildFiles({ ...build, ...result, projectPath, alsWriteReport });
 	return result;
 }
 
@@ -139,14 +140,14 @@ function tellOfVanishedSources(stems: readonly LeftOutAsset[]): Message[] {
 }
 
 /** A copy that was broken off still plays, up to there. */
-function warnOfTruncatedStems({ stemDeepAnalysis, songDeepAnalysis }: BuildAnalysis): Message[] {
+function warnOfTruncatedStems({ stemDeepAnalysis, songDeepAnalysis }: PlannedShow): Message[] {
 	const titles = new Map(songDeepAnalysis.songs.map(({ songId, title }) => [songId, title]));
 	return stemDeepAnalysis.stems
 		.filter(({ quality }) => quality.warnings.includes("audio_data_truncated"))
 		.map(({ songId, fileName: file }) => tell("stem_truncated", { song: titles.get(songId), file }));
 }
 
-function warnOfTempos({ songDeepAnalysis }: BuildAnalysis): Message[] {
+function warnOfTempos({ songDeepAnalysis }: PlannedShow): Message[] {
 	return songDeepAnalysis.songs
 		.filter(({ bpmSource }) => bpmSource === "fallback_default_120")
 		.map(({ title: song }) => tell("tempo_unknown", { song }));

@@ -1,12 +1,9 @@
-import type { MeterPlan, TempoPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
-import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
 import type { ManualVerify } from "../core/project/projectModel.ts";
 import type { SetText } from "../live-set/openSets.ts";
 import type { FinalAlsIntegrity } from "../live-set/setIntegrity.ts";
 import type { LaneAssignmentPlan } from "../planning/laneAssignment.ts";
-import type { LocatorPlan } from "../planning/locatorPlan.ts";
-import type { TimelinePlan } from "../planning/setlistTimeline.ts";
+import type { PlannedShow } from "../planning/plannedShow.ts";
 import type { AutomationPlan } from "./automation/automationPlan.ts";
 import type { PlannedAudioClip } from "./clips/plannedAudioClips.ts";
 import type { MidiControlPlan } from "./clips/sectionControlPlan.ts";
@@ -25,7 +22,9 @@ export interface StageInput {
 	readonly reference: SetText;
 	/** The folder that holds the project's set. */
 	readonly projectPath: string;
-	readonly plans: CompilePlans;
+	readonly show: PlannedShow;
+	/** Used instead of the one that the automation stage would make. */
+	readonly automationPlan: AutomationPlan | null;
 	readonly options: CompileOptions;
 	readonly manualVerify: ManualVerify | null;
 	readonly existingIntegrity: ExistingIntegrity | null;
@@ -49,19 +48,6 @@ export interface StageRefusal {
 
 /** Files for support by their names in the project: texts and bytes as they are, records as JSON. */
 export type SideFiles = Record<string, string | Uint8Array | object>;
-
-/** Null for what the caller did not pass and, where a stage looks there, the project's folder does not hold. */
-export interface CompilePlans {
-	readonly timeline: TimelinePlan | null;
-	readonly songDeepAnalysis: SongDeepAnalysis | null;
-	readonly locatorPlan: LocatorPlan | null;
-	readonly meterPlan: MeterPlan | null;
-	readonly tempoPlan: TempoPlan | null;
-	readonly laneAssignmentPlan: LaneAssignmentPlan | null;
-	readonly stemDeepAnalysis: StemDeepAnalysis | null;
-	/** Used instead of the one that the automation stage would make. */
-	readonly automationPlan: AutomationPlan | null;
-}
 
 export interface CompileOptions extends ReportedOptions {
 	/** The title that AbleSet shows; without one, the set file's name. */

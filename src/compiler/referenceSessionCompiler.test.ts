@@ -1,15 +1,22 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
+import { planShow } from "../../test/plannedShow.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
+import { writeJson } from "../import/projectFs.ts";
 import { createOpenSets } from "../live-set/openSets.ts";
 import { packAlsXml, readAlsXml } from "../live-set/setFile.ts";
 import { sha256 } from "../services/digest.ts";
 import { getBundledDefaultTemplateAssetPath } from "../templates/bundledDefaultTemplate.ts";
-import { compileReferenceSession } from "./referenceSessionCompiler.ts";
+import { type CompileRequest, compileReferenceSession } from "./referenceSessionCompiler.ts";
 
 const referenceAlsPath = getBundledDefaultTemplateAssetPath();
+const ALLOW_ALL = {
+	allowUnverifiedClipWrite: true,
+	allowUnverifiedMidiWrite: true,
+	allowUnverifiedAutomationWrite: true,
+};
 const project = join(temporaryFolder(afterAll), "Show");
 const projectAlsPath = join(project, "Show.als");
 
@@ -72,4 +79,25 @@ test("a set that still holds devices after cleaning is reported, and left for a 
 		["forbidden devices remaining after clean: 1"],
 	]);
 	expect(readAlsXml(projectAlsPath)).toContain(device);
+});
+
+test("a stage takes plans one by one, and names those that neither its caller nor the project has", () => {
+	const { timelinePlan, laneAssignmentPlan, stemDeepAnalysis, tempoPlan, ...plans } = planShow([{}]);
+	const compile = (stage: string, given: CompileRequest) => {
+		const options = { laneAssignmentPlan, ...ALLOW_ALL, ...given.options };
+		const request = { stage, referenceAlsPath, projectAlsPath, ...plans, ...given, options };
+		const { failureCode, audioStagePrerequisiteFailures: missing } = compileReferenceSession(request).report;
+		return [failureCode, ...missing];
+	};
+	expect(compile("audio_clips", {})).toEqual([
+		"failed_clip_stage_prerequisites",
+		...["timeline_missing", "tempo_plan_missing", "stem_deep_analysis_missing"],
+	]);
+	expect(compile("automation", { tempoPlan })).toEqual(["failed_automation_stage_prerequisites"]);
+	const timing = { timeline: timelinePlan, tempoPlan };
+	expect(compile("midi_clips", timing)).toEqual(["failed_midi_stage_prerequisites"]);
+	expect(compile("automation", timing)).toEqual([null]);
+
+	writeJson(resolveWritePath(project, "stem-deep-analysis.json"), stemDeepAnalysis);
+	expect(compile("audio_clips", timing)).toEqual([null]);
 });

@@ -2,10 +2,17 @@ import { existsSync } from "node:fs";
 import { dirname } from "node:path";
 import type { ManualVerify } from "../core/project/projectModel.ts";
 import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
+import type { AutomationPlan } from "./automation/automationPlan.ts";
 import { finishStage } from "./compileOutcome.ts";
-import { completePlans } from "./compilePlans.ts";
 import { type CompileFailure, type CompileReport, createCompileReport } from "./compileReport.ts";
-import type { CompileOptions, CompilePlans, CompileStage, ExistingIntegrity } from "./compileStage.ts";
+import type {
+	CompileOptions,
+	CompileStage,
+	ExistingIntegrity,
+	StageInput,
+	StageResult,
+} from "./compileStage.ts";
+import { completeShow, type GivenPlans } from "./givenPlans.ts";
 import { analyzeReferenceSession, type ReferenceSessionAnalysis } from "./referenceSessionAnalyzer.ts";
 import { writeSideFiles } from "./sideFiles.ts";
 import { compileAudioClips } from "./stages/audioClips.ts";
@@ -14,14 +21,15 @@ import { compileLocators } from "./stages/locators.ts";
 import { compileMidiClips } from "./stages/midiClips.ts";
 import { compileStructure } from "./stages/structure.ts";
 
-export interface CompileRequest
-	extends Partial<Omit<CompilePlans, "laneAssignmentPlan" | "stemDeepAnalysis">> {
+export interface CompileRequest extends GivenPlans {
 	stage?: string;
 	referenceAlsPath?: string | null;
 	/** The set that the stage works on and writes. */
 	projectAlsPath?: string | null;
 	/** Only compared with the result. */
 	defaultAlsPath?: string | null;
+	/** Used instead of the one that the automation stage would make. */
+	automationPlan?: AutomationPlan | null;
 	manualVerify?: ManualVerify | null;
 	existingIntegrity?: ExistingIntegrity | null;
 	options?: CompileOptions;
@@ -64,14 +72,10 @@ export function compileReferenceSession(request: CompileRequest): ReferenceCompi
 	const reference = sets.read(referenceAlsPath);
 	const fill = FILLING_STAGES.get(stage);
 	const result = fill
-		? fill({
+		? fillSet(fill, stage, request, {
 				set: existsSync(projectAlsPath) ? sets.read(projectAlsPath) : reference,
 				reference,
 				projectPath,
-				plans: completePlans(stage, projectPath, requestedPlans(request)),
-				options,
-				manualVerify: request.manualVerify ?? null,
-				existingIntegrity: request.existingIntegrity ?? null,
 			})
 		: compileStructure(stage, reference.xml, options);
 	writeSideFiles(projectPath, result.sideFiles ?? {});
@@ -82,15 +86,14 @@ export function compileReferenceSession(request: CompileRequest): ReferenceCompi
 	return finish(finishStage(result.xml, report, places));
 }
 
-function requestedPlans({ options = {}, ...plans }: CompileRequest): CompilePlans {
-	return {
-		timeline: plans.timeline ?? null,
-		songDeepAnalysis: plans.songDeepAnalysis ?? null,
-		locatorPlan: plans.locatorPlan ?? null,
-		meterPlan: plans.meterPlan ?? null,
-		tempoPlan: plans.tempoPlan ?? null,
-		automationPlan: plans.automationPlan ?? null,
-		laneAssignmentPlan: options.laneAssignmentPlan ?? null,
-		stemDeepAnalysis: options.stemDeepAnalysis ?? null,
-	};
+function fillSet(
+	fill: CompileStage,
+	stage: string,
+	request: CompileRequest,
+	places: Pick<StageInput, "set" | "reference" | "projectPath">,
+): StageResult {
+	const show = completeShow(stage, places.projectPath, request);
+	if ("failureCode" in show) return show;
+	const { options = {}, automationPlan = null, manualVerify = null, existingIntegrity = null } = request;
+	return fill({ ...places, show, options, automationPlan, manualVerify, existingIntegrity });
 }

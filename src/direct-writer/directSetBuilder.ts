@@ -13,11 +13,11 @@ import { isWrittenOutcome } from "./setEdits.ts";
 
 /** Makes an export's set with the direct writer. It has no more than tracks and clips, and the result says so. */
 export const buildSetDirectly: SetBuilder = (request) => {
-	const { projectPath, project, template, analysis } = request;
+	const { projectPath, project, template, show } = request;
 	const copy = copyTemplateAlsIntoProject(projectPath, project.name, template.path);
 	const { workingAlsPath, targetAlsPath, warning } = copy;
 	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
-	const records = Object.entries(filesOfAnalysis(analysis));
+	const records = Object.entries(filesOfAnalysis(show));
 	for (const [name, record] of records) fileRecord(projectPath, name, record);
 	const buildPlan = finishPlan(request);
 	const { playbackProfileId, alsWriteStage, referenceAlsPath } = project.buildSettings;
@@ -40,7 +40,7 @@ export const buildSetDirectly: SetBuilder = (request) => {
 		});
 		const { status } = alsWriteReport;
 		const isMade = status === "written_structure_only" || status === "copy_only";
-		if (isMade) putSetInPlace(projectPath, workingAlsPath, targetAlsPath, analysis.timelinePlan);
+		if (isMade) putSetInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan);
 		const hasAls = existsSync(targetAlsPath);
 		return {
 			alsWriteReport: { ...alsWriteReport, outputAlsPath: targetAlsPath },

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../test/plannedShow.ts";
+import { stemRow } from "../../test/stemRows.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { meterBarBeats, type TimelinePlan } from "./setlistTimeline.ts";
 
@@ -49,7 +50,7 @@ function planSetlist(seed: number, ableSet: boolean) {
 	const show = planShow(songs, { ableSet });
 	return {
 		stems: show.stemDeepAnalysis.stems,
-		timeline: show.timeline,
+		timeline: show.timelinePlan,
 		lanes: show.laneAssignmentPlan,
 		locators: show.locatorPlan,
 		meters: show.meterPlan.songMeters.map(({ meter }) => meter),
@@ -116,4 +117,19 @@ test("every song has its start, its pause in AbleSet and, before a gap, its stop
 		]);
 		expect(onRuler.map(({ songId, type }) => `${songId} ${type}`)).toEqual(expected);
 	}
+});
+
+test.each([
+	[{}, "auto"],
+	[{ autoMixStems: false }, null],
+	// The user fills a set of their own.
+	[{ simpleAlsAction: false }, null],
+])("with %o, the source of a stem's level is %s", (settings, source) => {
+	const loudness = { ...stemRow().loudness, integratedLufs: -30, peakDb: -20 };
+	const { stemDeepAnalysis, stemMixPlan } = planShow(
+		[{ integratedLufs: -14, stems: [{ loudness }] }],
+		settings,
+	);
+	expect(stemDeepAnalysis.stems[0]?.volumeDbSource).toBe(source);
+	expect(stemMixPlan?.appliedCount ?? null).toBe(source && 1);
 });

@@ -1,7 +1,7 @@
-import type { BuildAnalysis } from "../build/analysisPass.ts";
 import { buildMidiControlPlan } from "../compiler/clips/sectionControlPlan.ts";
 import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../live-set/ableSetNotation.ts";
 import { numbered } from "../planning/locatorPlan.ts";
+import type { PlannedShow } from "../planning/plannedShow.ts";
 import type { TimelineSong } from "../planning/setlistTimeline.ts";
 import type { PlannedMidiClip } from "../writers/clips/midiClipXml.ts";
 
@@ -21,8 +21,6 @@ interface ControlOptions {
 	writeAutoTuneClips: boolean;
 	writeAbleSetClips: boolean;
 }
-
-type PlannedSections = Pick<BuildAnalysis, "timelinePlan" | "songDeepAnalysis" | "locatorPlan">;
 
 /** A clip's colour in Live's palette, and the note at its start that devices on the track wait for. */
 interface ClipKind {
@@ -62,12 +60,9 @@ const SECTION_COLORS: ReadonlyMap<string, number> = new Map([
 const OTHER_SECTION_COLOR = 8;
 
 /** By their tracks. Those of one track never overlap, as the songs may. */
-export function planControlClips(
-	plans: PlannedSections,
-	options: ControlOptions,
-): Map<string, PlannedMidiClip[]> {
-	const { songs } = plans.timelinePlan;
-	const clips = new Map([[CONTROL_TRACKS.sections as string, planSectionClips(plans, options)]]);
+export function planControlClips(show: PlannedShow, options: ControlOptions): Map<string, PlannedMidiClip[]> {
+	const { songs } = show.timelinePlan;
+	const clips = new Map([[CONTROL_TRACKS.sections as string, planSectionClips(show, options)]]);
 	if (options.writeLoopMarkers) {
 		clips.set(
 			CONTROL_TRACKS.loopMarkers,
@@ -75,7 +70,7 @@ export function planControlClips(
 		);
 	}
 	if (options.writeAutoTuneClips) {
-		const keys = new Map(plans.songDeepAnalysis.songs.map(({ songId, key }) => [songId, key]));
+		const keys = new Map(show.songDeepAnalysis.songs.map(({ songId, key }) => [songId, key]));
 		clips.set(
 			CONTROL_TRACKS.key,
 			clipForEachSong(songs, KEY, (song) => nameKey(nameSong(song), keys.get(song.songId))),
@@ -88,13 +83,10 @@ export function planControlClips(
 }
 
 /** They lie where an export has them. */
-function planSectionClips(
-	{ timelinePlan: timeline, ...plans }: PlannedSections,
-	{ minSectionConfidence }: ControlOptions,
-): PlannedMidiClip[] {
+function planSectionClips(show: PlannedShow, { minSectionConfidence }: ControlOptions): PlannedMidiClip[] {
 	const options = { sectionConfidenceThreshold: minSectionConfidence };
-	const songs = new Map(timeline.songs.map((song) => [song.songId, song]));
-	return buildMidiControlPlan({ ...plans, timeline, options }).generatedClips.map((section) => {
+	const songs = new Map(show.timelinePlan.songs.map((song) => [song.songId, song]));
+	return buildMidiControlPlan(show, options).generatedClips.map((section) => {
 		const { songId, startBeat, durationBeats } = section;
 		const name = titleCaseSectionName(section.name);
 		const song = songs.get(songId);

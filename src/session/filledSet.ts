@@ -12,7 +12,7 @@ import { midiClipEdits } from "../writers/clips/midiClipWriter.ts";
 import type { PlannedMidiClip } from "../writers/clips/midiClipXml.ts";
 import { buildLocatorXml, locatorEdits } from "../writers/locatorWriter.ts";
 import { planControlClips } from "./controlClips.ts";
-import type { ExportedShow } from "./exportedShow.ts";
+import type { ExportedProject } from "./exportedProject.ts";
 import { clearFormerShow } from "./formerShow.ts";
 import type {
 	SessionAutomationReport,
@@ -37,20 +37,13 @@ export interface FilledSet {
 	ltc: SessionTimecodeReport;
 }
 
-export function placeStems(
-	set: SetText,
-	{ project, analysis }: ExportedShow,
-	allocId: IdSource,
-): PlacedStems {
-	const planned = buildSafePlannedAudioClipsFromInputs(
-		analysis.stemDeepAnalysis,
-		analysis.laneAssignmentPlan,
-	);
+export function placeStems(set: SetText, { project, show }: ExportedProject, allocId: IdSource): PlacedStems {
+	const planned = buildSafePlannedAudioClipsFromInputs(show.stemDeepAnalysis, show.laneAssignmentPlan);
 	const context = {
 		set,
 		// Clips that another show left there are no models for this one's.
 		reference: setText(""),
-		plans: analysis,
+		show,
 		options: { warpEnabled: project.buildSettings.warpEnabled },
 	};
 	return { planned, ...placeAudioClips(planned, context, allocId) };
@@ -59,21 +52,21 @@ export function placeStems(
 /** The set with this show in place of the one that it held. All edits are joined once: each join copies the set. */
 export function fillSet(
 	set: SetText,
-	{ project, analysis }: ExportedShow,
+	{ project, show }: ExportedProject,
 	stems: PlacedStems,
 	options: SessionOptions,
 	allocId: IdAllocator,
 ): FilledSet {
 	const { projectPath } = options;
 	const { tracks } = set;
-	const rows = planLocators(analysis, options);
+	const rows = planLocators(show, options);
 	const locators = locatorEdits(
 		set.xml,
 		rows.map((row) => buildLocatorXml(row, allocId)),
 	);
-	const controls = writeControlClips(set, planControlClips(analysis, options), allocId);
-	const { timing, faders, ...automated } = automateSongs(set, analysis, options, allocId);
-	const { songs } = analysis.timelinePlan;
+	const controls = writeControlClips(set, planControlClips(show, options), allocId);
+	const { timing, faders, ...automated } = automateSongs(set, show, options, allocId);
+	const { songs } = show.timelinePlan;
 	const timecode = options.writeLtcTimecode
 		? addTimecode({ projectPath, songs, tracks, allocId, stems: stems.clipFileRefs })
 		: { edits: [], ltc: NO_TIMECODE };

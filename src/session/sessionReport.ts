@@ -6,7 +6,7 @@ import { groupBy } from "../import/groupBy.ts";
 import { getLanguage } from "../services/language.ts";
 import { CLICK_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
-import type { ExportedShow } from "./exportedShow.ts";
+import type { ExportedProject } from "./exportedProject.ts";
 import type { FilledSet, PlacedStems } from "./filledSet.ts";
 import type {
 	ControlClipReport,
@@ -22,7 +22,7 @@ type FileIdentity = Pick<
 
 export interface FinishedSession {
 	files: FileIdentity;
-	show: ExportedShow;
+	exported: ExportedProject;
 	stems: PlacedStems;
 	filled: FilledSet;
 	lastSteps: LastSteps;
@@ -31,18 +31,18 @@ export interface FinishedSession {
 
 export function describeSession({
 	files,
-	show,
+	exported,
 	stems,
 	filled,
 	lastSteps,
 	minSectionConfidence,
 }: FinishedSession): SessionBuildReport {
-	const { locatorPlan, laneAssignmentPlan } = show.analysis;
+	const { locatorPlan, laneAssignmentPlan } = exported.show;
 	const { songsWithoutReliableSections } = locatorPlan;
 	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
 	const skipped = listSkippedStems(stems);
 	const { controlTracks, locatorsWritten, automation, ltc } = filled;
-	const warnings = [...explainMissingStems(show, stems), ...warnOfTimecode(ltc), ...lastSteps.warnings];
+	const warnings = [...explainMissingStems(exported, stems), ...warnOfTimecode(ltc), ...lastSteps.warnings];
 	return {
 		ok: true,
 		strategy: "default_session_clip_writer",
@@ -83,10 +83,8 @@ export function wordMessages(messages: readonly Message[]): string[] {
 	return messages.map((message) => wordMessage(message, getLanguage()));
 }
 
-export function explainMissingStems({ analysis }: ExportedShow, stems: PlacedStems): Message[] {
-	return warnOfStemsWithoutClip(
-		listStemsWithoutClip({ ...analysis, timeline: analysis.timelinePlan }, stems),
-	);
+export function explainMissingStems({ show }: ExportedProject, stems: PlacedStems): Message[] {
+	return warnOfStemsWithoutClip(listStemsWithoutClip(show, stems));
 }
 
 function countClips({ planned, clipFileRefs }: PlacedStems): Record<string, TrackClipCount> {

@@ -11,7 +11,7 @@ import { packAlsXml, readAlsXml } from "../live-set/setFile.ts";
 import { sha256 } from "../services/digest.ts";
 import { existsInGigLoom } from "../services/projectFiles.ts";
 import { writeFileSafely } from "../services/safeFiles.ts";
-import { PLAN_FILES, readExportedShow } from "./exportedShow.ts";
+import { PLAN_FILES, readExportedProject } from "./exportedProject.ts";
 import { fillSet, placeStems } from "./filledSet.ts";
 import type { SessionBuildReport, SessionFailure, SessionOptions } from "./sessionRecords.ts";
 import { describeSession, explainMissingStems, wordMessages } from "./sessionReport.ts";
@@ -24,8 +24,9 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	const missingFiles = findMissingFiles(options);
 	if (missingFiles) return missingFiles;
 	const { projectPath, defaultAlsPath, minSectionConfidence } = options;
-	const show = readExportedShow(projectPath, minSectionConfidence);
-	const { songs, fixedDurationFallbackUsed } = show.analysis.timelinePlan;
+	const exported = readExportedProject(projectPath, minSectionConfidence);
+	const { project, show } = exported;
+	const { songs, fixedDurationFallbackUsed } = show.timelinePlan;
 	const explain = (failureCode: string) => explainFailure(failureCode, songs);
 	if (fixedDurationFallbackUsed) {
 		const failureCode = "failed_low_confidence_timeline";
@@ -34,20 +35,20 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 
 	const set = setText(readAlsXml(defaultAlsPath));
 	const allocId = createIdAllocator(set.xml);
-	const stems = placeStems(set, show, allocId);
+	const stems = placeStems(set, exported, allocId);
 	if (stems.planned.length > 0 && stems.clipFileRefs.length === 0) {
 		const failureCode = "failed_mvp_audio_clip_write_count";
-		return refuse(failureCode, wordMessages([explain(failureCode), ...explainMissingStems(show, stems)]));
+		return refuse(failureCode, wordMessages([explain(failureCode), ...explainMissingStems(exported, stems)]));
 	}
-	const filled = fillSet(set, show, stems, options, allocId);
+	const filled = fillSet(set, exported, stems, options, allocId);
 
 	const workingAlsPath = workingSetPath(projectPath);
 	const sets = keepInMemory(filled.xml);
 	const request = {
 		projectPath,
 		workingAlsPath,
-		project: chooseClick(show.project, options),
-		analysis: show.analysis,
+		project: chooseClick(project, options),
+		show,
 		withMidiDevices: options.writeMidiDevices,
 		onProgress() {},
 	};
@@ -55,7 +56,7 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	const finalAlsPath = join(projectPath, `${basename(projectPath)}.als`);
 	try {
 		writeFileSafely(workingAlsPath, packAlsXml(sets.read(workingAlsPath).xml));
-		putSetInPlace(projectPath, workingAlsPath, finalAlsPath, show.analysis.timelinePlan);
+		putSetInPlace(projectPath, workingAlsPath, finalAlsPath, show.timelinePlan);
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
@@ -65,7 +66,7 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 		defaultAlsPath,
 		defaultAlsSha256: sha256(readFileSync(defaultAlsPath)),
 	};
-	const report = describeSession({ files, show, stems, filled, lastSteps, minSectionConfidence });
+	const report = describeSession({ files, exported, stems, filled, lastSteps, minSectionConfidence });
 	fileRecord(projectPath, "build-report.json", report);
 	return report;
 }

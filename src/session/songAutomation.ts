@@ -1,4 +1,3 @@
-import type { BuildAnalysis } from "../build/analysisPass.ts";
 import { laneEdits, timingEdits } from "../compiler/automation/automationEdits.ts";
 import { planMeterAutomation } from "../compiler/automation/meterAutomation.ts";
 import { buildStemFaderMutePlan } from "../compiler/automation/stemFaderMutePlan.ts";
@@ -6,6 +5,7 @@ import { tempoEvents } from "../compiler/automation/tempoAutomation.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import type { SetText } from "../live-set/openSets.ts";
 import type { TextEdit } from "../live-set/textEdits.ts";
+import type { PlannedShow } from "../planning/plannedShow.ts";
 import type { SessionAutomationReport, SessionOptions } from "./sessionRecords.ts";
 import { closeFadersBetweenSongs } from "./songFaders.ts";
 
@@ -25,7 +25,7 @@ interface SongAutomation {
 /** Moves tempo, time signature, faders and mutes from song to song, by the timeline that the stems lie on. */
 export function automateSongs(
 	set: SetText,
-	{ timelinePlan, meterPlan, laneAssignmentPlan, stemDeepAnalysis }: Omit<BuildAnalysis, "tempoPlan">,
+	{ timelinePlan, meterPlan, laneAssignmentPlan, stemDeepAnalysis }: PlannedShow,
 	{
 		writeTempoAutomation,
 		writeMeterAutomation,

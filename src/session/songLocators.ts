@@ -1,4 +1,4 @@
-import type { BuildAnalysis } from "../build/analysisPass.ts";
+import type { PlannedShow } from "../planning/plannedShow.ts";
 import type { LocatorRow } from "../writers/locatorWriter.ts";
 import { nameKey } from "./controlClips.ts";
 
@@ -9,7 +9,7 @@ interface KeyOptions {
 
 /** Every song's start with its key, its sections and its stop. */
 export function planLocators(
-	{ locatorPlan, songDeepAnalysis }: Pick<BuildAnalysis, "locatorPlan" | "songDeepAnalysis">,
+	{ locatorPlan, songDeepAnalysis }: PlannedShow,
 	{ writeKeyAnnotations, minKeyConfidence }: KeyOptions,
 ): LocatorRow[] {
 	const sureKeys = songDeepAnalysis.songs.filter(({ keyConfidence }) => keyConfidence >= minKeyConfidence);

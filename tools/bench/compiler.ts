@@ -16,18 +16,16 @@ async function measureShow(songCount: number): Promise<number> {
 	const project = mkdtempSync(join(tmpdir(), "gigloom-bench-"));
 	try {
 		const projectAlsPath = join(project, "Show.als");
-		const { laneAssignmentPlan, stemDeepAnalysis, ...plans } = makeShow(project, songCount);
+		const show = makeShow(project, songCount);
 		const compileShow = () => {
 			const sets = createOpenSets();
 			for (const stage of STAGES) {
 				const { report } = compileReferenceSession({
-					...plans,
 					stage,
+					show,
 					referenceAlsPath: getBundledDefaultTemplateAssetPath(),
 					projectAlsPath,
 					options: {
-						laneAssignmentPlan,
-						stemDeepAnalysis,
 						allowUnverifiedLocatorWrite: true,
 						allowUnverifiedClipWrite: true,
 						allowUnverifiedMidiWrite: true,

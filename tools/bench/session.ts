@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { filesOfAnalysis } from "../../src/build/records/analysisFiles.ts";
 import { resolveWritePath } from "../../src/core/project/projectLayout.ts";
 import { writeJson } from "../../src/import/projectFs.ts";
 import { packAlsXml, readAlsXml } from "../../src/live-set/setFile.ts";
@@ -18,15 +19,11 @@ const LANES = ["Drums", "Inst", "BV"].flatMap((name) => [1, 2, 3, 4, 5].map((lan
 
 /** Files what an export leaves of its show. */
 function fileShow(projectPath: string): void {
-	const plans = makeShow(projectPath, SONGS);
-	const songs = plans.timeline.songs.map(({ songId: id, title: name }) => createSetlistSong({ id, name }));
+	const show = makeShow(projectPath, SONGS);
+	const songs = show.timelinePlan.songs.map(({ songId: id, title: name }) => createSetlistSong({ id, name }));
 	for (const [fileName, record] of Object.entries({
 		"project.gigloom.json": createSnapshot(createSavedProject({ songs })),
-		"stem-deep-analysis.json": plans.stemDeepAnalysis,
-		"song-deep-analysis.json": plans.songDeepAnalysis,
-		"lane-assignment-plan.json": plans.laneAssignmentPlan,
-		"timeline-plan.json": plans.timeline,
-		"meter-plan.json": plans.meterPlan,
+		...filesOfAnalysis(show),
 	})) {
 		writeJson(resolveWritePath(projectPath, fileName), record);
 	}

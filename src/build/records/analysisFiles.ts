@@ -1,9 +1,9 @@
 import { buildSessionAnalysisSummary } from "../../analysis/songs/sessionAnalysisBuilder.ts";
-import type { BuildAnalysis } from "../analysisPass.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 
 /** The names under which later steps and the next export find it. */
-export function filesOfAnalysis(analysis: BuildAnalysis): Record<string, object> {
-	const { songDeepAnalysis, stemDeepAnalysis, laneAssignmentPlan } = analysis;
+export function filesOfAnalysis(show: PlannedShow): Record<string, object> {
+	const { songDeepAnalysis, stemDeepAnalysis, laneAssignmentPlan } = show;
 	return {
 		"song-deep-analysis.json": songDeepAnalysis,
 		"stem-deep-analysis.json": stemDeepAnalysis,
@@ -12,10 +12,10 @@ export function filesOfAnalysis(analysis: BuildAnalysis): Record<string, object>
 			stemDeepAnalysis,
 			laneAssignmentPlan,
 		),
-		"timeline-plan.json": analysis.timelinePlan,
+		"timeline-plan.json": show.timelinePlan,
 		"lane-assignment-plan.json": laneAssignmentPlan,
-		"locator-plan.json": analysis.locatorPlan,
-		"meter-plan.json": analysis.meterPlan,
-		"tempo-plan.json": analysis.tempoPlan,
+		"locator-plan.json": show.locatorPlan,
+		"meter-plan.json": show.meterPlan,
+		"tempo-plan.json": show.tempoPlan,
 	};
 }

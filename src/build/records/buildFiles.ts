@@ -7,6 +7,7 @@ import { createSyncStateModel } from "../../core/project/syncState.ts";
 import { normalizeValidationSettings } from "../../core/project/validationSettings.ts";
 import { readJson } from "../../import/projectFs.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import {
 	finalizeTelemetrySession,
 	pushTelemetryEvent,
@@ -15,7 +16,6 @@ import {
 import { hashObject } from "../../services/digest.ts";
 import { inspectAlsTemplate } from "../../templates/alsTemplateInspector.ts";
 import { getBundledDefaultManifestPath } from "../../templates/bundledDefaultTemplate.ts";
-import type { BuildAnalysis } from "../analysisPass.ts";
 import type { M4LPackageReport } from "../project/m4lPackageWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { StemAssetPlacement } from "../project/stemAssetManager.ts";
@@ -43,7 +43,7 @@ export interface FinishedBuild extends ProjectArtifactsResult {
 	placement: StemAssetPlacement;
 	template: ProjectTemplate;
 	m4lPackageReport: M4LPackageReport;
-	analysis: BuildAnalysis;
+	show: PlannedShow;
 	alsWriteReport: GoldWriteReport | AlsWriteReport;
 	telemetry: TelemetrySession;
 }
@@ -84,9 +84,9 @@ const STEMS_NOT_VALIDATED = {
 
 export function writeBuildFiles(finished: FinishedBuild): void {
 	const build = { ...finished, buildPlan: finishPlan(finished) };
-	const { projectPath, alsWriteReport, analysis } = build;
+	const { projectPath, alsWriteReport, show } = build;
 	// Where there was no set to build, no stage has filed what it would have been made from.
-	const plans = alsWriteReport.writerInvoked ? {} : filesOfAnalysis(analysis);
+	const plans = alsWriteReport.writerInvoked ? {} : filesOfAnalysis(show);
 	for (const [fileName, record] of Object.entries(plans)) fileRecord(projectPath, fileName, record);
 	for (const [fileName, makeRecord] of Object.entries(RECORDS)) {
 		fileRecord(projectPath, fileName, makeRecord(build));

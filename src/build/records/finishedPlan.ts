@@ -7,10 +7,10 @@ import type { FinishedBuild } from "./buildFiles.ts";
 export function finishPlan({
 	buildPlan,
 	project,
-	analysis,
+	show,
 	placement,
-}: Pick<FinishedBuild, "buildPlan" | "project" | "analysis" | "placement">): BuildPlan {
-	return nameCopiesInPlan(placePlanOnTimeline(buildPlan, project, analysis), placement.copies);
+}: Pick<FinishedBuild, "buildPlan" | "project" | "show" | "placement">): BuildPlan {
+	return nameCopiesInPlan(placePlanOnTimeline(buildPlan, project, show), placement.copies);
 }
 
 /** Names the copies in the plan: a stem whose planned name was taken has got another. */

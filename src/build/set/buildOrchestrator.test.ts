@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
-import { planShow as analyseSongs } from "../../../test/plannedShow.ts";
+import { planShow } from "../../../test/plannedShow.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { projectOf } from "../../../test/stemRows.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
@@ -15,7 +15,6 @@ import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import type { ExportProgressEvent } from "../exportProgress.ts";
-import { planShow } from "../showPlans.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
 import { runSimpleGoldBuild } from "./simpleGoldBuildPipeline.ts";
 
@@ -54,7 +53,6 @@ function build(changes: Partial<GoldFullBuildRequest> = {}, lengths = [6, 8]) {
 			stems: durationSeconds > 0 ? [drums] : [],
 		};
 	});
-	const { songDeepAnalysis, stemDeepAnalysis } = analyseSongs(songs);
 	const workingAlsPath = join(projectPath, ".export.als");
 	writeFileSync(workingAlsPath, readFileSync(defaultAlsPath));
 	return runSimpleGoldBuild({
@@ -64,7 +62,7 @@ function build(changes: Partial<GoldFullBuildRequest> = {}, lengths = [6, 8]) {
 		referenceAlsPath: null,
 		defaultAlsPath,
 		project: PROJECT,
-		analysis: { songDeepAnalysis, stemDeepAnalysis, ...planShow(songDeepAnalysis, stemDeepAnalysis, {}) },
+		show: planShow(songs, { timelineGapBars: 16 }),
 		loudnessGainsBySongId: null,
 		ltcFps: null,
 		withMidiDevices: false,

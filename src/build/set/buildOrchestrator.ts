@@ -56,7 +56,7 @@ export interface GoldFullBuildResult extends StagesResult, Partial<Omit<LastStep
  * When a stage fails, the last one stays. Throws when a file cannot be written.
  */
 export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildResult {
-	const { projectPath, projectAlsPath, workingAlsPath, analysis } = request;
+	const { projectPath, projectAlsPath, workingAlsPath, show } = request;
 	const records = startRecords(request);
 	const sets = createOpenSets();
 	try {
@@ -65,7 +65,7 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 			return { ...stages, outcome: recordOutcome(records, stages) };
 		}
 		const lastSteps = stages.extent === "whole" ? completeSet(request, sets) : fitLiveVersion(request, sets);
-		putSetInPlace(projectPath, workingAlsPath, projectAlsPath, analysis.timelinePlan);
+		putSetInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
 		const result = { ...stages, ...lastSteps, warnings: [...stages.warnings, ...lastSteps.warnings] };
 		return { ...result, outcome: recordOutcome(records, result) };
 	} finally {
@@ -84,7 +84,7 @@ function runStages(request: GoldFullBuildRequest, records: BuildRecords, sets: O
 		warnings: [],
 	};
 	const fail = (stage: string, failureCode: string): StagesResult => {
-		const blockers = [explainFailure(failureCode, request.analysis.timelinePlan.songs)];
+		const blockers = [explainFailure(failureCode, request.show.timelinePlan.songs)];
 		return { ...result, failure: { stage, failureCode }, blockers };
 	};
 

@@ -5,8 +5,8 @@ import {
 import type { Message } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { chosenOutputs } from "../../templates/trackOutputs.ts";
-import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
 import type { ReferenceIdentity } from "../records/setScans.ts";
 import type { StageRecords } from "../records/stages/stageRecords.ts";
@@ -22,7 +22,7 @@ export interface GoldFullBuildRequest {
 	/** Only compared with the set. */
 	defaultAlsPath: string;
 	project: ProjectModel;
-	analysis: BuildAnalysis;
+	show: PlannedShow;
 	/** In dB, on top of the faders of the song's stems. */
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
 	ltcFps: number | null;
@@ -52,13 +52,11 @@ export interface StageOutcome {
 
 /** Every stage is given all that is known of the show, and takes what it needs. */
 export function compileStage(stage: string, build: StagedBuild): ReferenceCompileResult {
-	const { timelinePlan, laneAssignmentPlan, stemDeepAnalysis, ...plans } = build.analysis;
 	const { buildSettings } = build.project;
 	const { mode, manualVerify, ...choices } = readBuildChoices(buildSettings);
 	return compileReferenceSession({
-		...plans,
-		timeline: timelinePlan,
 		stage,
+		show: build.show,
 		referenceAlsPath: build.referenceAlsPath,
 		projectAlsPath: build.workingAlsPath,
 		defaultAlsPath: build.defaultAlsPath,
@@ -70,8 +68,6 @@ export function compileStage(stage: string, build: StagedBuild): ReferenceCompil
 			mvpMode: mode.withoutSoundcheck,
 			sectionConfidenceThreshold: buildSettings.sectionConfidenceThreshold,
 			minMidiConfidence: buildSettings.sectionConfidenceThreshold,
-			laneAssignmentPlan,
-			stemDeepAnalysis,
 			warpEnabled: buildSettings.warpEnabled === true,
 			loudnessGainsBySongId: build.loudnessGainsBySongId,
 			outputs: chosenOutputs(build.project.templateRoutingConfig),

@@ -4,7 +4,6 @@ import { downgradeAlsXmlToLive11 } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { CLICK_TRACK } from "../../writers/cues/cueClickPlanner.ts";
 import { type CueClickResult, finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
-import type { BuildAnalysis } from "../analysisPass.ts";
 import { startStep } from "../exportProgress.ts";
 import type { StepOutcome } from "../projectArtifacts.ts";
 import type { GoldFullBuildRequest } from "./buildStage.ts";
@@ -23,8 +22,8 @@ export interface LastSteps {
 /** What these steps need to know of a build. */
 export type SetToComplete = Pick<
 	GoldFullBuildRequest,
-	"projectPath" | "workingAlsPath" | "project" | "withMidiDevices" | "onProgress"
-> & { readonly analysis: Pick<BuildAnalysis, "timelinePlan" | "songDeepAnalysis" | "locatorPlan"> };
+	"projectPath" | "workingAlsPath" | "project" | "show" | "withMidiDevices" | "onProgress"
+>;
 
 const NO_DEVICES: Pick<LastSteps, "midiDevices" | "warnings"> = { warnings: [] };
 
@@ -33,9 +32,9 @@ const NO_DEVICES: Pick<LastSteps, "midiDevices" | "warnings"> = { warnings: [] }
  * leaves the set whole, and a warning.
  */
 export function completeSet(request: SetToComplete, sets: OpenSets): LastSteps {
-	const { projectPath, workingAlsPath: alsPath, project, analysis, onProgress } = request;
+	const { projectPath, workingAlsPath: alsPath, project, show, onProgress } = request;
 	startStep({ stage: "cue_click", percent: 96, nextPercent: 99 }, onProgress);
-	const { songs } = analysis.timelinePlan;
+	const { songs } = show.timelinePlan;
 	const cueClick = finalizeCueClick({ sets, projectPath, alsPath, project, songs });
 	const { midiDevices, warnings } = request.withMidiDevices ? addMidiDevices(request, sets) : NO_DEVICES;
 	const version = fitLiveVersion(request, sets);

@@ -34,23 +34,18 @@ export function addMidiDevices(
 }
 
 function applyMidiDeviceTracksToAls(
-	{ project, analysis, workingAlsPath }: SetToComplete,
+	{ project, show, workingAlsPath }: SetToComplete,
 	sets: OpenSets,
 ): MidiDevicesReport {
-	const { timelinePlan: timeline, ...plans } = analysis;
-	const { generatedClips: sectionClips } = buildMidiControlPlan({
-		...plans,
-		timeline,
-		options: project.buildSettings,
-	});
-	const show = { ...plans, timeline, sectionClips, songs: project.setlist.songs };
+	const { generatedClips: sectionClips } = buildMidiControlPlan(show, project.buildSettings);
+	const sections = { show, sectionClips, songs: project.setlist.songs };
 	const devices = (project.buildSettings.midiDevices ?? [])
 		.filter(({ name }) => name.trim())
 		.map((device) => ({
 			name: device.name,
 			output: portRouting(device.port, device.channel),
 			cc: resolveSectionControl(device).cc,
-			sceneClips: planSceneClipsForDevice(device, show),
+			sceneClips: planSceneClipsForDevice(device, sections),
 		}));
 	if (devices.length === 0) return { applied: false, reason: "no_devices" };
 

@@ -3,9 +3,9 @@ import { type Message, tell } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createOpenSets } from "../../live-set/openSets.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
-import type { BuildAnalysis } from "../analysisPass.ts";
 import type { TellProgress } from "../exportProgress.ts";
 import { copyTemplateAlsIntoProject, putSetInPlace } from "../project/abletonProjectWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
@@ -23,7 +23,7 @@ interface SetRequest {
 	buildPlan: BuildPlan;
 	placement: StemAssetPlacement;
 	template: ProjectTemplate;
-	analysis: BuildAnalysis;
+	show: PlannedShow;
 	telemetry: TelemetrySession;
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
 	ltcFps: number | null;
@@ -90,10 +90,10 @@ function keepTemplateCopy(
 	workingAlsPath: string,
 	targetAlsPath: string,
 ): ProjectSet {
-	const { projectPath, analysis } = request;
+	const { projectPath, show } = request;
 	const { warnings, live11Downgrade } = fitLiveVersion({ ...request, workingAlsPath }, createOpenSets());
 	try {
-		putSetInPlace(projectPath, workingAlsPath, targetAlsPath, analysis.timelinePlan);
+		putSetInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan);
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}

@@ -20,13 +20,13 @@ test.each<[string, SongOfShow[], string[]]>([
 	["a seamless join of two", [song("6/8"), song("12/8", 0)], ["boot 302", "108 308", "204 201"]],
 	["an overlap: 4/4 from the next start", [song("6/8"), song("4/4", -4)], ["boot 302", "96 201"]],
 ])("%s", (_, songs, expected) => {
-	const { timeline, meterPlan } = planShow(songs);
+	const { timelinePlan: timeline, meterPlan } = planShow(songs);
 	const { events } = planMeterAutomation(timeline, meterPlan);
 	expect(events.map(({ time, value }) => `${time < 0 ? "boot" : time} ${value}`)).toEqual(expected);
 });
 
 test("a meter that the analysis only suspects is named, and the song is written in 4/4", () => {
-	const { timeline, meterPlan } = planShow([{ name: "Take 5/4" }, song("6/8")]);
+	const { timelinePlan: timeline, meterPlan } = planShow([{ name: "Take 5/4" }, song("6/8")]);
 	expect(planMeterAutomation(timeline, meterPlan)).toMatchObject({
 		skippedSongs: [{ songId: "song1", sourceMeter: "5/4", reason: "non_standard_filtered:5/4" }],
 		perSongDecisions: [

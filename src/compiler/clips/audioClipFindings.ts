@@ -4,9 +4,9 @@ import { isAnalysisFile } from "../../core/text.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import type { CompileReport } from "../compileReport.ts";
+import type { StageInput } from "../compileStage.ts";
 import type { ClipFileRef, FailedAudioClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
-import type { ClipStageInput } from "./clipPlans.ts";
 import type { PlannedAudioClip } from "./plannedAudioClips.ts";
 import { listStemsWithoutClip } from "./stemsWithoutClip.ts";
 
@@ -14,16 +14,16 @@ import { listStemsWithoutClip } from "./stemsWithoutClip.ts";
 export function describeAudioClipWork(
 	planned: readonly PlannedAudioClip[],
 	placed: PlacedAudioClips,
-	{ set, plans, options }: ClipStageInput,
+	{ set, show, options }: StageInput,
 ): Partial<CompileReport> {
-	const { stemDeepAnalysis, laneAssignmentPlan } = plans;
+	const { stemDeepAnalysis, laneAssignmentPlan } = show;
 	const {
 		requestedBuildMode = null,
 		reviewRequiredInputCount = laneAssignmentPlan.reviewRequiredAssignments.length,
 	} = options;
 	const { clipFileRefs, skippedClips, failedClips } = placed;
 	const deferredCues = skippedClips.filter(({ reason }) => reason === "guide_donor_missing_deferred");
-	const stemsWithoutClip = listStemsWithoutClip(plans, placed);
+	const stemsWithoutClip = listStemsWithoutClip(show, placed);
 	const oldSamples = inspectSamples(set.xml, stemDeepAnalysis.stems);
 	const counts = { attemptedClipWriteCount: planned.length, writtenClipCount: clipFileRefs.length };
 	const targets = describeTargets(placed, reviewRequiredInputCount);

@@ -10,10 +10,9 @@ import type { TrackEntry } from "../../live-set/tracks.ts";
 import { type AudioClip, audioClipFromDonor, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import { setValues } from "../../writers/donorValues.ts";
-import type { CompileOptions } from "../compileStage.ts";
+import type { CompileOptions, StageInput } from "../compileStage.ts";
 import type { ClipFileRef, FailedAudioClip, SkippedAudioClip } from "../report/audioClipReport.ts";
 import { extractAudioClipDonorForTrack } from "./clipDonors.ts";
-import type { ClipPlans, ClipStageInput } from "./clipPlans.ts";
 import { needsReview, type PlannedAudioClip } from "./plannedAudioClips.ts";
 import { resolveAudioTrackByGroupAndName } from "./targetTracks.ts";
 
@@ -32,8 +31,7 @@ interface Lane {
 	clips: string[];
 }
 
-export interface AudioClipContext extends Pick<ClipStageInput, "set" | "reference"> {
-	plans: Pick<ClipPlans, "stemDeepAnalysis">;
+export interface AudioClipContext extends Pick<StageInput, "set" | "reference" | "show"> {
 	options: Pick<CompileOptions, "warpEnabled" | "missingGuideDonorPolicy">;
 }
 
@@ -44,11 +42,11 @@ const DEFAULT_SAMPLE_RATE = 44_100;
 /** Gives every planned stem its clip, or says what is in the way. The plans of a track come in order of time. */
 export function placeAudioClips(
 	planned: readonly PlannedAudioClip[],
-	{ set, reference, plans, options }: AudioClipContext,
+	{ set, reference, show, options }: AudioClipContext,
 	allocId: IdSource,
 ): PlacedAudioClips {
 	const { warpEnabled = false, missingGuideDonorPolicy = "defer_cue" } = options;
-	const rows = new Map(plans.stemDeepAnalysis.stems.map((row) => [row.stemId, row]));
+	const rows = new Map(show.stemDeepAnalysis.stems.map((row) => [row.stemId, row]));
 	const lanes = new Map<string, Lane>();
 	const clipFileRefs: ClipFileRef[] = [];
 	const skippedClips: SkippedAudioClip[] = [];

@@ -4,7 +4,7 @@ import { buildMidiControlPlan, buildStructuralFallbackSections } from "./section
 
 /** Name, start and end of every clip. */
 function planSections(songs: readonly SongOfShow[]) {
-	const { generatedClips } = buildMidiControlPlan({ ...planShow(songs), options: {} });
+	const { generatedClips } = buildMidiControlPlan(planShow(songs), {});
 	return generatedClips.map(({ name, startBeat, durationBeats }) => {
 		return [name, startBeat, startBeat + durationBeats];
 	});
@@ -17,7 +17,7 @@ const section = (name: string, startSeconds: number) => {
 test("a song's sections follow each other, from its first beat to its last bar", () => {
 	const sections = [section("VERSE 1", 20), section("pre-chorus", 40)];
 	const show = planShow([{ bpm: 120, sections: [...sections, section("Ending", 160)] }]);
-	const { generatedClips, skippedControls } = buildMidiControlPlan({ ...show, options: {} });
+	const { generatedClips, skippedControls } = buildMidiControlPlan(show, {});
 	expect(
 		generatedClips.map(({ name, startBeat, durationBeats, color, notes }) => {
 			return [name, startBeat, durationBeats, color, notes[0]?.pitch];

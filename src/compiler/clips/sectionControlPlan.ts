@@ -1,8 +1,8 @@
-import type { SongDeepRow } from "../../analysis/songs/songDeepAnalyzer.ts";
 import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../../live-set/ableSetNotation.ts";
-import type { LocatorPlan, PlannedLocator } from "../../planning/locatorPlan.ts";
+import type { PlannedLocator } from "../../planning/locatorPlan.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 
 /** The clips that show every song's sections, in the arrangement and in AbleSet. */
@@ -42,13 +42,6 @@ export interface SkippedControl {
 	type: "autotune_key" | "ableset" | "retune_speed" | "bypass";
 	songId?: string;
 	reason: "skipped_low_confidence_key" | "skipped_no_ableset_plan" | "skipped_no_source_data";
-}
-
-export interface MidiControlPlanInput {
-	songDeepAnalysis: { readonly songs: readonly Pick<SongDeepRow, "songId" | "key" | "keyConfidence">[] };
-	timeline: { readonly songs: readonly TimelineSong[] };
-	locatorPlan: Pick<LocatorPlan, "locatorPlan">;
-	options: { readonly sectionConfidenceThreshold?: number };
 }
 
 /** Where a section begins. It lasts until the next one does. */
@@ -96,12 +89,11 @@ const SECTION_PITCHES: ReadonlyMap<string, number> = new Map([
 ]);
 const OTHER_PITCH = 60;
 
-export function buildMidiControlPlan({
-	songDeepAnalysis,
-	timeline: { songs },
-	locatorPlan,
-	options: { sectionConfidenceThreshold = 0.5 },
-}: MidiControlPlanInput): MidiControlPlan {
+export function buildMidiControlPlan(
+	{ songDeepAnalysis, timelinePlan, locatorPlan }: PlannedShow,
+	{ sectionConfidenceThreshold = 0.5 }: { readonly sectionConfidenceThreshold?: number },
+): MidiControlPlan {
+	const { songs } = timelinePlan;
 	const locators = groupBy(locatorPlan.locatorPlan, ({ songId }) => songId);
 	const unsureKeys = songDeepAnalysis.songs.filter(
 		({ key, keyConfidence }) => !key || key === "unknown" || keyConfidence < KEY_CONFIDENCE,

@@ -1,8 +1,8 @@
 import { type Message, tell } from "../../core/messages.ts";
 import type { MessageCode } from "../../core/messageTexts.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import type { FailedAudioClip, SkippedAudioClip, StemWithoutClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
-import type { ClipPlans } from "./clipPlans.ts";
 
 /** What to tell the user. Planning has warned already of the stems that it left out itself. */
 const EXPLANATIONS = {
@@ -23,14 +23,10 @@ const EXPLANATIONS = {
 
 /** Every stem of the show that did not become a clip, with the reason. */
 export function listStemsWithoutClip(
-	{
-		timeline,
-		stemDeepAnalysis,
-		laneAssignmentPlan,
-	}: Pick<ClipPlans, "timeline" | "stemDeepAnalysis" | "laneAssignmentPlan">,
+	{ timelinePlan, stemDeepAnalysis, laneAssignmentPlan }: PlannedShow,
 	{ clipFileRefs, skippedClips, failedClips }: PlacedAudioClips,
 ): StemWithoutClip[] {
-	const titles = new Map(timeline.songs.map(({ songId, title }) => [songId, title]));
+	const titles = new Map(timelinePlan.songs.map(({ songId, title }) => [songId, title]));
 	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
 	const leftOut = [...overflowAssignments, ...reviewRequiredAssignments, ...skippedClips, ...failedClips];
 	const reasons = new Map(leftOut.map(({ stemId, reason }) => [stemId, reason]));

@@ -129,8 +129,7 @@ test.each([
 	],
 ])("a planned clip with %o: %s", (changes, reason) => {
 	const input = inputFor([{ stems: [stem("drums", "Drums.wav")] }]);
-	const { laneAssignmentPlan, stemDeepAnalysis } = input.plans;
-	if (!laneAssignmentPlan || !stemDeepAnalysis) throw new Error("The show has no plans.");
+	const { laneAssignmentPlan, stemDeepAnalysis } = input.show;
 	const [clip] = buildSafePlannedAudioClipsFromInputs(stemDeepAnalysis, laneAssignmentPlan);
 	if (!clip) throw new Error("The show has no clip.");
 	const options = { ...input.options, plannedAudioClips: [{ ...clip, ...changes }] };
@@ -154,24 +153,17 @@ test("a track's own clip in the reference set is the donor, and its sample is no
 	]);
 });
 
-test("nothing is written without plans, without a look at the set, or for a timeline that was made up", () => {
+test("nothing is written without a look at the set, or for a timeline that was made up", () => {
 	const input = inputFor([{}]);
 	const unmeasured = Array.from({ length: 4 }, () => ({ durationSeconds: 0 }));
 	const outcome = (changes: Partial<StageInput>) => compileAudioClips({ ...input, ...changes });
-	expect(outcome({ plans: { ...input.plans, timeline: null, tempoPlan: null } })).toMatchObject({
-		failureCode: "failed_clip_stage_prerequisites",
-		report: { audioStagePrerequisiteFailures: ["timeline_missing", "tempo_plan_missing"] },
-	});
 	expect(outcome({ options: {} })).toMatchObject({
 		failureCode: "failed_clip_stage_prerequisites",
 		report: { audioStagePrerequisiteFailures: ["manual_verify_required"], manualVerifyRequired: true },
 	});
-	const { plans } = inputFor(unmeasured);
-	const timeline = plans.timeline && {
-		...plans.timeline,
-		songs: plans.timeline.songs.map((song, index) => ({ ...song, startBeat: index * 128 })),
-	};
-	expect(outcome({ plans: { ...plans, timeline } })).toMatchObject({
+	const { show } = inputFor(unmeasured);
+	const songs = show.timelinePlan.songs.map((song, index) => ({ ...song, startBeat: index * 128 }));
+	expect(outcome({ show: { ...show, timelinePlan: { ...show.timelinePlan, songs } } })).toMatchObject({
 		failureCode: "failed_low_confidence_timeline",
 		report: { fake128SpacingDetected: true },
 	});

@@ -2,12 +2,11 @@ import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";
 import { findTagBlock } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { describeAudioClipWork } from "../clips/audioClipFindings.ts";
 import { placeAudioClips } from "../clips/audioClipPlacement.ts";
 import { extractAudioClipDonor } from "../clips/clipDonors.ts";
-import { type ClipPlans, findMissingPlans, hasClipPlans } from "../clips/clipPlans.ts";
 import { buildSafePlannedAudioClipsFromInputs, type PlannedAudioClip } from "../clips/plannedAudioClips.ts";
-import type { CompileReport } from "../compileReport.ts";
 import type { CompileOptions, StageInput, StageResult } from "../compileStage.ts";
 import { refuseFakeTimeline } from "../fakeTimeline.ts";
 import { inspectReferenceVisiblePlacement } from "../referencePlacement.ts";
@@ -15,20 +14,24 @@ import { findGateFailures } from "../stageGate.ts";
 
 /** Gives every stem of the show its clip on the track that the lane plan chose. */
 export function compileAudioClips(input: StageInput): StageResult {
-	if (!hasClipPlans(input)) return refuse(findMissingPlans(input.plans));
 	const gateFailures = findGateFailures("audio_clips", input);
-	if (gateFailures.length > 0) return refuse(gateFailures, { manualVerifyRequired: true });
+	if (gateFailures.length > 0) {
+		return {
+			failureCode: "failed_clip_stage_prerequisites",
+			report: { audioStagePrerequisiteFailures: gateFailures, manualVerifyRequired: true },
+		};
+	}
 
-	const { set, reference, plans, options } = input;
+	const { set, reference, show, options } = input;
 	const donor = extractAudioClipDonor(reference.tracks);
 	const sideFiles = {
 		"reference-visible-placement-report.json": inspectReferenceVisiblePlacement(reference),
 		"audio-clip-template-source.xml": donor.clipXml,
 	};
-	const refusal = refuseFakeTimeline(plans.timeline);
+	const refusal = refuseFakeTimeline(show.timelinePlan);
 	if (refusal) return { ...refusal, sideFiles };
 
-	const planned = choosePlannedClips(options, plans);
+	const planned = choosePlannedClips(options, show);
 	const allocId = createIdAllocator(set.xml);
 	const placed = placeAudioClips(planned, input, allocId);
 	return {
@@ -58,16 +61,9 @@ function listDonorTracks({ tracks }: SetText) {
 		});
 }
 
-function refuse(audioStagePrerequisiteFailures: string[], report: Partial<CompileReport> = {}): StageResult {
-	return {
-		failureCode: "failed_clip_stage_prerequisites",
-		report: { ...report, audioStagePrerequisiteFailures },
-	};
-}
-
 function choosePlannedClips(
 	{ mvpPlannedAudioClips, plannedAudioClips }: CompileOptions,
-	{ stemDeepAnalysis, laneAssignmentPlan }: ClipPlans,
+	{ stemDeepAnalysis, laneAssignmentPlan }: PlannedShow,
 ): readonly PlannedAudioClip[] {
 	const given = mvpPlannedAudioClips ?? plannedAudioClips ?? [];
 	return given.length > 0

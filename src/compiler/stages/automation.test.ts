@@ -11,10 +11,14 @@ import type { StageInput } from "../compileStage.ts";
 import { compileAutomation } from "./automation.ts";
 
 function compile(songs: SongOfShow[], changes: Partial<StageInput> = {}) {
-	const plans = planShow(songs);
+	const show = planShow(songs);
 	const options = { allowUnverifiedAutomationWrite: true };
-	const result = editedSet(compileAutomation, stageInput(plans, { options, ...changes }));
-	return { ...result, timeline: plans.timeline, main: findTagBlock(result.xml, "MainTrack")?.content ?? "" };
+	const result = editedSet(compileAutomation, stageInput(show, { options, ...changes }));
+	return {
+		...result,
+		timeline: show.timelinePlan,
+		main: findTagBlock(result.xml, "MainTrack")?.content ?? "",
+	};
 }
 
 test("every song plays at the tempo at which it was laid out, also one that nobody is sure of", () => {

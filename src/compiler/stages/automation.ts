@@ -20,27 +20,24 @@ import { findGateFailures } from "../stageGate.ts";
 
 /** Replaces all that moves by itself in the set: tempo, time signature, and the lanes' faders and switches. */
 export function compileAutomation(input: StageInput): StageResult {
-	const { set, plans, options } = input;
-	const { timeline, songDeepAnalysis, locatorPlan, meterPlan, tempoPlan } = plans;
-	if (!timeline || !songDeepAnalysis || !locatorPlan || !meterPlan || !tempoPlan) {
-		return { failureCode: "failed_automation_stage_prerequisites" };
-	}
-	const refusal = refuseFakeTimeline(timeline);
+	const { set, show, options } = input;
+	const { timelinePlan, meterPlan, tempoPlan } = show;
+	const refusal = refuseFakeTimeline(timelinePlan);
 	if (refusal) return refusal;
 	if (findGateFailures("automation", input).length > 0) {
 		return { failureCode: "failed_automation_stage_prerequisites", report: { manualVerifyRequired: true } };
 	}
 
-	const laneAssignments = plans.laneAssignmentPlan?.laneAssignments ?? [];
-	const stems = plans.stemDeepAnalysis?.stems ?? [];
+	const { laneAssignments } = show.laneAssignmentPlan;
+	const { stems } = show.stemDeepAnalysis;
 	const faders = buildStemFaderMutePlan(laneAssignments, stems, options.loudnessGainsBySongId);
-	const automationPlan = { ...(plans.automationPlan ?? buildAutomationPlan(tempoPlan)), ...faders };
+	const automationPlan = { ...(input.automationPlan ?? buildAutomationPlan(tempoPlan)), ...faders };
 	const { events: songTempos } = automationPlan.tempoAutomation;
 	const hasSongTempos = tempoPlan.tempoPolicy === "per_song_bpm" && songTempos.length > 0;
 	const tempo = hasSongTempos
 		? tempoEvents(songTempos)
 		: [{ time: BOOT_TIME, value: tempoPlan.projectDefaultBpm }];
-	const meter = planMeterAutomation(timeline, meterPlan);
+	const meter = planMeterAutomation(timelinePlan, meterPlan);
 
 	const allocId = createIdAllocator(set.xml);
 	const { cuts, ...removed } = clearAllAutomationEvents(set.xml);

@@ -9,11 +9,11 @@ import { listSetLocators } from "../../templates/setLocators.ts";
 import type { StageInput } from "../compileStage.ts";
 import { compileLocators } from "./locators.ts";
 
-const plans = planShow([
+const show = planShow([
 	{ name: 'Rock & "Roll"', bpm: 90, timeSignature: "6/8", durationSeconds: 40 },
 	{ name: "Zwei", bpm: 130, durationSeconds: 60 },
 ]);
-const input = stageInput(plans, { options: { allowUnverifiedLocatorWrite: true } });
+const input = stageInput(show, { options: { allowUnverifiedLocatorWrite: true } });
 
 const compile = (changes: Partial<StageInput> = {}) => editedSet(compileLocators, { ...input, ...changes });
 
@@ -46,10 +46,9 @@ test("the set begins at the first song's tempo and meter", () => {
 });
 
 test.each<[string, Partial<StageInput>]>([
-	["failed_missing_analysis_plan", { plans: { ...input.plans, locatorPlan: null } }],
 	[
 		"failed_low_confidence_timeline",
-		{ plans: { ...input.plans, timeline: { ...plans.timeline, fixedDurationFallbackUsed: true } } },
+		{ show: { ...show, timelinePlan: { ...show.timelinePlan, fixedDurationFallbackUsed: true } } },
 	],
 	["failed_structure_not_verified", { options: {} }],
 	["failed_locator_container_missing", { set: setText("<LiveSet />") }],

@@ -18,12 +18,9 @@ import { findGateFailures } from "../stageGate.ts";
 
 /** Puts the show's locators on the ruler and gives the set its time signatures and its first tempo. */
 export function compileLocators(input: StageInput): StageResult {
-	const { set, reference, plans } = input;
-	const { timeline, songDeepAnalysis, locatorPlan, meterPlan, tempoPlan } = plans;
-	if (!timeline || !songDeepAnalysis || !locatorPlan || !meterPlan || !tempoPlan) {
-		return { failureCode: "failed_missing_analysis_plan" };
-	}
-	const refusal = checkRequest(timeline, input);
+	const { set, reference, show } = input;
+	const { timelinePlan, locatorPlan, meterPlan, tempoPlan } = show;
+	const refusal = checkRequest(input);
 	if (refusal) return refusal;
 
 	const placement = inspectReferenceVisiblePlacement(reference);
@@ -37,7 +34,7 @@ export function compileLocators(input: StageInput): StageResult {
 	if (newLocators.length === 0) return { failureCode: "failed_locator_container_missing", sideFiles };
 
 	const { tempoPolicy, projectDefaultBpm, songBpms } = tempoPlan;
-	const meter = planMeterAutomation(timeline, meterPlan);
+	const meter = planMeterAutomation(timelinePlan, meterPlan);
 	const tempo = [{ time: BOOT_TIME, value: projectDefaultBpm }];
 	const newTiming = timingEdits(set, { tempo, meter: meter.events }, allocId);
 	const oldTiming = newTiming.filter(({ text }) => !text).map(({ start, end }) => set.xml.slice(start, end));
@@ -49,7 +46,7 @@ export function compileLocators(input: StageInput): StageResult {
 			...nextPointeeIdEdits(set.xml, allocId.peekNext()),
 		]),
 		report: {
-			...describeLocators(locators, timeline),
+			...describeLocators(locators, timelinePlan),
 			removedReferenceLocatorCount: countTag(set.xml, "Locator"),
 
 			timeSignaturePolicy: meterPlan.timeSignaturePolicy,
@@ -71,9 +68,9 @@ export function compileLocators(input: StageInput): StageResult {
 	};
 }
 
-function checkRequest(timeline: TimelinePlan, input: StageInput): StageRefusal | undefined {
-	const { options, manualVerify } = input;
-	if (timeline.fixedDurationFallbackUsed && options.allowFallbackTimeline !== true) {
+function checkRequest(input: StageInput): StageRefusal | undefined {
+	const { show, options, manualVerify } = input;
+	if (show.timelinePlan.fixedDurationFallbackUsed && options.allowFallbackTimeline !== true) {
 		return {
 			failureCode: "failed_low_confidence_timeline",
 			report: { timelineFallbackUsed: true, fallbackReason: "timeline_plan_has_fallback" },

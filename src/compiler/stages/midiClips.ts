@@ -1,7 +1,6 @@
 import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { extractMidiClipDonor } from "../clips/clipDonors.ts";
-import { hasClipPlans } from "../clips/clipPlans.ts";
 import { describeMidiClipWork } from "../clips/midiClipFindings.ts";
 import { placeMidiClips } from "../clips/midiClipPlacement.ts";
 import { buildMidiControlPlan } from "../clips/sectionControlPlan.ts";
@@ -11,16 +10,15 @@ import { findGateFailures } from "../stageGate.ts";
 
 /** Shows the sections of every song as clips that AbleSet can read. */
 export function compileMidiClips(input: StageInput): StageResult {
-	if (!hasClipPlans(input)) return { failureCode: "failed_midi_stage_prerequisites" };
 	if (findGateFailures("midi_clips", input).length > 0) {
 		return { failureCode: "failed_midi_stage_prerequisites", report: { manualVerifyRequired: true } };
 	}
-	const { set, reference, plans, options } = input;
-	const refusal = refuseFakeTimeline(plans.timeline);
+	const { set, reference, show, options } = input;
+	const refusal = refuseFakeTimeline(show.timelinePlan);
 	if (refusal) return refusal;
 
 	const donor = extractMidiClipDonor(reference.tracks);
-	const plan = options.midiControlPlan ?? buildMidiControlPlan({ ...plans, options });
+	const plan = options.midiControlPlan ?? buildMidiControlPlan(show, options);
 	const allocId = createIdAllocator(set.xml);
 	const placed = placeMidiClips(plan.generatedClips, {
 		tracks: set.tracks,

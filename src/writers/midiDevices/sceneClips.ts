@@ -1,7 +1,6 @@
-import type { SongDeepRow } from "../../analysis/songs/songDeepAnalyzer.ts";
 import type { MidiDeviceEntry } from "../../core/project/projectModel.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
-import type { TimelineSong } from "../../planning/setlistTimeline.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { sceneOfSection } from "./profiles.ts";
 
 /** A section as the set shows it. */
@@ -21,10 +20,9 @@ export interface SceneClip extends Omit<SectionClip, "songId"> {
 }
 
 export interface ShowSections {
+	show: PlannedShow;
 	sectionClips: readonly SectionClip[];
 	songs: readonly Pick<SongModel, "id" | "midiScenes">[];
-	timeline: { readonly songs: readonly Pick<TimelineSong, "songId" | "contentStartBeat">[] };
-	songDeepAnalysis: { readonly songs: readonly Pick<SongDeepRow, "songId" | "sections">[] };
 }
 
 /** Places are rounded on their way through the plans. */
@@ -33,13 +31,13 @@ const ROUNDING_BEATS = 0.01;
 /** One clip for each section of the show, so that no device keeps the scene of the one before. */
 export function planSceneClipsForDevice(
 	device: MidiDeviceEntry,
-	{ sectionClips, songs, timeline, songDeepAnalysis }: ShowSections,
+	{ show, sectionClips, songs }: ShowSections,
 ): SceneClip[] {
 	const chosenScenes = new Map(songs.map(({ id, midiScenes }) => [id, midiScenes?.[device.id]]));
 	const songStarts = new Map(
-		timeline.songs.map(({ songId, contentStartBeat }) => [songId, contentStartBeat]),
+		show.timelinePlan.songs.map(({ songId, contentStartBeat }) => [songId, contentStartBeat]),
 	);
-	const sectionsOf = new Map(songDeepAnalysis.songs.map(({ songId, sections }) => [songId, sections]));
+	const sectionsOf = new Map(show.songDeepAnalysis.songs.map(({ songId, sections }) => [songId, sections]));
 	return sectionClips.map(({ songId, name, startBeat, durationBeats, color }) => {
 		const beatInSong = startBeat - (songStarts.get(songId) ?? 0);
 		const sections = (sectionsOf.get(songId) ?? []).map((section) => ({

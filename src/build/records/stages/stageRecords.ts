@@ -2,8 +2,8 @@ import { emptyAutomationPlan } from "../../../compiler/automation/automationPlan
 import type { CompileReport } from "../../../compiler/compileReport.ts";
 import { detectFakeTimeline } from "../../../compiler/fakeTimeline.ts";
 import { nowIso } from "../../../core/ids.ts";
+import type { PlannedShow } from "../../../planning/plannedShow.ts";
 import type { LtcStageResult } from "../../../writers/timecode/ltcStage.ts";
-import type { BuildAnalysis } from "../../analysisPass.ts";
 import { filesOfAnalysis } from "../analysisFiles.ts";
 import { check, checkMembers, passed, type StageCheck } from "./acceptanceMatrix.ts";
 
@@ -16,16 +16,17 @@ export interface StageRecords {
 	summary: { status?: string; [detail: string]: unknown };
 }
 
-export function describeAnalysis(analysis: BuildAnalysis, stemMixPlan: object | null): StageRecords {
-	const hasLengths = analysis.songDeepAnalysis.songs.every(({ durationSeconds }) => durationSeconds > 0);
+export function describeAnalysis(show: PlannedShow): StageRecords {
+	const { stemMixPlan, songDeepAnalysis, timelinePlan } = show;
+	const hasLengths = songDeepAnalysis.songs.every(({ durationSeconds }) => durationSeconds > 0);
 	return {
 		files: {
 			...(stemMixPlan && { "stem-auto-mix-plan.json": stemMixPlan }),
-			...filesOfAnalysis(analysis),
+			...filesOfAnalysis(show),
 		},
 		checks: [
 			check("everySongHasDurationSeconds", true, hasLengths, "failed_song_duration_missing"),
-			...checkMembers(detectFakeTimeline(analysis.timelinePlan), false, {
+			...checkMembers(detectFakeTimeline(timelinePlan), false, {
 				fake127TimelineDetected: "failed_fake_127_timeline_detected",
 				fake128SpacingDetected: "failed_fake_128_spacing_detected",
 			}),

@@ -20,7 +20,7 @@ export function shouldWriteLtc({ templateRoutingConfig }: ProjectModel): boolean
 /** Lights and video follow the songs by it. The show plays without it, so its failure is a warning. */
 export function buildTimecode(build: StagedBuild): StageOutcome {
 	if (!shouldWriteLtc(build.project)) return { records: describeTimecode(null) };
-	const { songs, totalLengthBeats } = build.analysis.timelinePlan;
+	const { songs, totalLengthBeats } = build.show.timelinePlan;
 	const bpm = songs.at(-1)?.bpm ?? FALLBACK_BPM;
 	const result = writeLtcToProjectAls({
 		sets: build.sets,

@@ -1,18 +1,17 @@
-import { buildMeterPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
+import { buildMeterPlan, buildTempoPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
 import { analyzeSongDeep } from "../analysis/songs/songDeepAnalyzer.ts";
-import type { BuildAnalysis } from "../build/analysisPass.ts";
-import { completePlans } from "../compiler/compilePlans.ts";
-import type { CompilePlans } from "../compiler/compileStage.ts";
+import { readPlans } from "../compiler/givenPlans.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import { buildGoldLocatorPlan } from "../planning/locatorPlan.ts";
+import type { PlannedShow } from "../planning/plannedShow.ts";
 import { buildProjectModel } from "../planning/setlist/exportModel.ts";
 import { readSavedProject } from "../planning/setlist/savedProject.ts";
 import { readJsonFromGigLoom } from "../services/projectFiles.ts";
 
-/** A project as its last export planned it. */
-export interface ExportedShow {
+/** A project with its show as the last export planned it. */
+export interface ExportedProject {
 	project: ProjectModel;
-	analysis: Omit<BuildAnalysis, "tempoPlan">;
+	show: PlannedShow;
 }
 
 /** What an export files, and no set can be filled without. */
@@ -23,21 +22,10 @@ export const PLAN_FILES = [
 	"timeline-plan.json",
 ] as const;
 
-const NO_PLANS: CompilePlans = {
-	timeline: null,
-	songDeepAnalysis: null,
-	locatorPlan: null,
-	meterPlan: null,
-	tempoPlan: null,
-	laneAssignmentPlan: null,
-	stemDeepAnalysis: null,
-	automationPlan: null,
-};
-
 /** Throws when a file is damaged. */
-export function readExportedShow(projectPath: string, minSectionConfidence: number): ExportedShow {
-	const plans = completePlans("audio_clips", projectPath, NO_PLANS);
-	const { timeline: timelinePlan, laneAssignmentPlan, stemDeepAnalysis } = plans;
+export function readExportedProject(projectPath: string, minSectionConfidence: number): ExportedProject {
+	const plans = readPlans(projectPath);
+	const { timelinePlan, laneAssignmentPlan, stemDeepAnalysis } = plans;
 	const savedProject = readSavedProject(readJsonFromGigLoom(projectPath, "project.gigloom.json"));
 	if (!savedProject || !timelinePlan || !laneAssignmentPlan || !stemDeepAnalysis) {
 		throw new Error("The plans of the last export are damaged. Export the project again.");
@@ -45,17 +33,17 @@ export function readExportedShow(projectPath: string, minSectionConfidence: numb
 	const project = buildProjectModel(savedProject);
 	// Older exports did not file the songs' analysis.
 	const songDeepAnalysis = plans.songDeepAnalysis ?? analyzeSongDeep(project, stemDeepAnalysis);
-	const meterPlan = plans.meterPlan ?? buildMeterPlan(songDeepAnalysis);
-	const locatorPlan = buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, { minSectionConfidence });
 	return {
 		project,
-		analysis: {
-			timelinePlan,
-			laneAssignmentPlan,
+		show: {
 			stemDeepAnalysis,
 			songDeepAnalysis,
-			meterPlan,
-			locatorPlan,
+			stemMixPlan: null,
+			timelinePlan,
+			laneAssignmentPlan,
+			locatorPlan: buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, { minSectionConfidence }),
+			meterPlan: plans.meterPlan ?? buildMeterPlan(songDeepAnalysis),
+			tempoPlan: plans.tempoPlan ?? buildTempoPlan(songDeepAnalysis, timelinePlan),
 		},
 	};
 }
