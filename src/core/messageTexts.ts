@@ -259,6 +259,14 @@ export const MESSAGE_TEXTS = {
 		de: "„{folder}“ ist eine Verknüpfung. GigLoom könnte dort fremde Dateien überschreiben. Den Ordner selbst an ihre Stelle legen.",
 		en: "“{folder}” is a link. GigLoom could overwrite other files there. Put the folder itself in its place.",
 	},
+	project_newer: {
+		de: "Eine neuere Version von GigLoom hat dieses Projekt gesichert. Mit dieser hier ginge etwas davon verloren. Bitte GigLoom aktualisieren.",
+		en: "A newer version of GigLoom has saved this project. With this one, some of it would be lost. Please update GigLoom.",
+	},
+	project_gone: {
+		de: "Der Ordner des Projekts ist nicht mehr da: {folder}",
+		en: "The project's folder is gone: {folder}",
+	},
 	choose_lightshow_folder: {
 		de: "Lightshow-Ausgabeordner wählen",
 		en: "Choose Lightshow output folder",

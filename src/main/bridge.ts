@@ -421,7 +421,12 @@ export type ProjectLoadResult =
 	| { ok: false; canceled: boolean; message: string; error?: string };
 
 export type SaveResult =
-	{ ok: true; path: string } | { ok: false; reason: "missing_input" | "linked_folder"; error: string };
+	| { ok: true; path: string }
+	| {
+			ok: false;
+			reason: "missing_input" | "linked_folder" | "no_folder" | "newer_version";
+			error: string;
+	  };
 
 export type NewFolderResult =
 	| { ok: true; canceled: false; projectPath: string; gigLoomPath: string; message: string }

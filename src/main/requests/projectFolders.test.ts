@@ -84,6 +84,26 @@ test.each([
 	expect(kept.map((name) => readFileSync(join(project, "GigLoom", name), "utf8"))).toEqual([damaged]);
 });
 
+test("a project whose folder was renamed is not split in two", async () => {
+	await create("Tour");
+	renameSync(project, `${project} 2026`);
+	expect(await save(snapshot("Tour"))).toMatchObject({ ok: false, error: expect.stringContaining(project) });
+	expect(readdirSync(shows)).toEqual(["Tour 2026"]);
+	renameSync(`${project} 2026`, project);
+	expect(await save(snapshot("Tour"))).toMatchObject({ ok: true });
+});
+
+test("a project from a newer version is neither opened nor replaced", async () => {
+	const newer = JSON.stringify({ ...snapshot("Tour"), schemaVersion: 2, songs: "in another form" });
+	writeProjectFile(newer);
+	const message = expect.stringContaining("newer version");
+	expect(await open(project)).toMatchObject({ ok: false, error: message });
+	expect(await create("Tour")).toMatchObject({ ok: false, existingProjectPath: project });
+	expect(await save(snapshot("Tour"))).toMatchObject({ ok: false, error: message });
+	expect(readdirSync(join(project, "GigLoom"))).toEqual(["project.gigloom.json"]);
+	expect(readFileSync(file, "utf8")).toBe(newer);
+});
+
 test("a project is chosen by its folder or its file, or not at all", async () => {
 	writeProjectFile(JSON.stringify(snapshot("Tour")));
 	for (const choice of [project, file]) {

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { dirname, isAbsolute, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
-import { tell, wordMessage } from "../../core/messages.ts";
+import { type Message, tell, wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import {
 	createProjectFolder,
@@ -15,6 +15,7 @@ import {
 	createSavedProject,
 	createSnapshot,
 	deriveProjectPathFromFile,
+	isFromNewerVersion,
 	readSavedProject,
 } from "../../planning/setlist/savedProject.ts";
 import { getLanguage } from "../../services/language.ts";
@@ -32,6 +33,7 @@ import { chooseFile, chooseFolder } from "./choosePath.ts";
 
 const FILE_KIND = "GIG LOOM Project";
 const BUILD_RUNS = tell("export_still_runs");
+const PROJECT_IS_NEWER = tell("project_newer");
 
 let buildRuns = false;
 
@@ -48,8 +50,16 @@ export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">):
 }
 
 function refuseDuringBuild() {
-	const message = wordMessage(BUILD_RUNS, getLanguage());
-	return buildRuns ? fail(message, message) : null;
+	return buildRuns ? refuse(BUILD_RUNS) : null;
+}
+
+function refuse(reason: Message) {
+	const message = inWords(reason);
+	return fail(message, message);
+}
+
+function inWords(message: Message): string {
+	return wordMessage(message, getLanguage());
 }
 
 function fail(message: string, error?: string) {
@@ -69,7 +79,7 @@ export function buildInProject<Result>(
 
 /** Runs a build, one at a time and with no change of project meanwhile. */
 export async function buildAlone<Result>(build: () => Result | Promise<Result>): Promise<Result> {
-	if (buildRuns) throw new Error(wordMessage(BUILD_RUNS, getLanguage()));
+	if (buildRuns) throw new Error(inWords(BUILD_RUNS));
 	buildRuns = true;
 	try {
 		return await build();
@@ -94,7 +104,7 @@ function createNewProject(request: { projectName: string; parentFolder: string }
 	try {
 		const { root: projectPath, gigLoomPath } = createProjectFolder(request.parentFolder, name);
 		const file = projectFileIn(projectPath);
-		if (holdsProject(file)) {
+		if (holdsProject(contentOf(file))) {
 			return { ...fail("In diesem Ordner liegt schon ein Projekt."), existingProjectPath: projectPath };
 		}
 		setAside(file);
@@ -106,12 +116,17 @@ function createNewProject(request: { projectName: string; parentFolder: string }
 	}
 }
 
-function holdsProject(file: string): boolean {
+/** Null when there is no such file, or a damaged one. */
+function contentOf(file: string): unknown {
 	try {
-		return readSavedProject(readJson(file)) !== null;
+		return readJson(file);
 	} catch {
-		return false;
+		return null;
 	}
+}
+
+function holdsProject(content: unknown): boolean {
+	return isFromNewerVersion(content) || readSavedProject(content) !== null;
 }
 
 /** A damaged project file may be all that is left of a show. */
@@ -139,8 +154,16 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 	}
 	const linked = explainLinkedProject(projectPath);
 	if (linked) return { ok: false, reason: "linked_folder", error: linked };
+	// Renamed, moved, or on a disk that is gone. A new folder in its place would split the show in two.
+	if (!existsSync(projectPath)) {
+		return { ok: false, reason: "no_folder", error: inWords(tell("project_gone", { folder: projectPath })) };
+	}
 	const file = projectFileIn(projectPath);
-	if (!holdsProject(file)) setAside(file);
+	const stored = contentOf(file);
+	if (isFromNewerVersion(stored)) {
+		return { ok: false, reason: "newer_version", error: inWords(PROJECT_IS_NEWER) };
+	}
+	if (!holdsProject(stored)) setAside(file);
 	return writeJson(file, project);
 }
 
@@ -169,6 +192,7 @@ function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
 	if (linked) return fail(linked, linked);
 	try {
 		const raw = readJson(path);
+		if (isFromNewerVersion(raw)) return refuse(PROJECT_IS_NEWER);
 		if (raw) {
 			const project = (isRecord(raw) && raw.project) || raw;
 			return { ok: true, canceled: false, project, raw, path, message: "Projekt geladen." };

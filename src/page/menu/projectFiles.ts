@@ -1,9 +1,8 @@
 import { errorMessage } from "../../core/errorMessage.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import { createSnapshot } from "../../planning/setlist/savedProject.ts";
 import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
-import { savedProject } from "../project/projectFile.ts";
+import { flushSaveNow } from "../project/projectFile.ts";
 import { showFile } from "../project/shownPlaces.ts";
 import { state } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
@@ -13,10 +12,8 @@ import { errorText, t } from "../texts/texts.ts";
 const projectFile = () => resolveWritePath(state.project.path ?? "", "project.gigloom.json");
 
 export async function writeManifest(): Promise<void> {
-	const path = projectFile();
-	const answer = await gigLoom.writeManifest?.({ path, data: createSnapshot(savedProject()) });
-	if (answer?.ok) showNotice("success", t("manifest.written"), path);
-	else showNotice("error", t("manifest.failed"), errorText(answer?.error));
+	if (await flushSaveNow()) showNotice("success", t("manifest.written"), projectFile());
+	else showNotice("error", t("manifest.failed"));
 }
 
 export async function readManifest(): Promise<void> {

@@ -24,7 +24,8 @@ export interface SavedProject extends SetlistProject {
 
 /** The project file. */
 export interface ProjectFileSnapshot extends SavedProject {
-	schemaVersion: 1;
+	/** Higher as soon as an older version of the program would lose something of the file. */
+	schemaVersion: typeof SCHEMA_VERSION;
 	kind: typeof FILE_KIND;
 	savedAt: string;
 }
@@ -42,6 +43,7 @@ interface ProjectFile extends Partial<Omit<ProjectFileSnapshot, "songs">> {
 }
 
 const FILE_KIND = "gigloom-project";
+const SCHEMA_VERSION = 1;
 
 export function createSavedProject(input: Partial<SavedProject>): SavedProject {
 	return {
@@ -58,12 +60,17 @@ export function createSavedProject(input: Partial<SavedProject>): SavedProject {
 
 export function createSnapshot(project: SavedProject): ProjectFileSnapshot {
 	return {
-		schemaVersion: 1,
+		schemaVersion: SCHEMA_VERSION,
 		kind: FILE_KIND,
 		savedAt: nowIso(),
 		...project,
 		songs: project.songs.map(migrateSongFlagsToSeconds),
 	};
+}
+
+/** Opened and saved by this version, it would lose what only the newer one knows. */
+export function isFromNewerVersion(file: unknown): boolean {
+	return isRecord(file) && typeof file.schemaVersion === "number" && file.schemaVersion > SCHEMA_VERSION;
 }
 
 /** Null when the file holds no project, or one with damaged records. */
