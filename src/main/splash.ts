@@ -29,16 +29,16 @@ export function closeSplashWhenReady(
 		window.show();
 		splash?.close();
 	};
-	const safety = setTimeout(show, SAFETY_TIMEOUT_MS);
+	let timer = setTimeout(show, SAFETY_TIMEOUT_MS);
 	window.onReady(() => {
 		if (ready) return;
 		ready = true;
-		clearTimeout(safety);
-		setTimeout(show, splash ? remainingSplashWait(openedAtMs, Date.now()) : 0);
+		clearTimeout(timer);
+		timer = setTimeout(show, splash ? remainingSplashWait(openedAtMs, Date.now()) : 0);
 	});
 	window.onPageDied(async (reason) => {
 		if (ready) return;
-		clearTimeout(safety);
+		clearTimeout(timer);
 		splash?.close();
 		await desktop.showMessage({
 			kind: "error",
@@ -47,7 +47,7 @@ export function closeSplashWhenReady(
 		});
 		window.close();
 	});
-	window.onClosed(() => clearTimeout(safety));
+	window.onClosed(() => clearTimeout(timer));
 }
 
 function remainingSplashWait(openedAtMs: number, nowMs: number): number {

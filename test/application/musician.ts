@@ -27,7 +27,7 @@ export async function openGigLoom({ onTestFinished }: TestContext, home: string,
 	const userData = join(home, ".config", "GigLoom");
 	mkdirSync(userData, { recursive: true });
 	writeFileSync(join(userData, "gigloom-language.json"), JSON.stringify({ language }));
-	const { page, close } = await startApplication(home);
+	const { page, close, end } = await startApplication(home);
 	onTestFinished(close);
 
 	const press = (text: keyof typeof texts) => page.getByRole("button", { name: texts[text] }).click();
@@ -63,5 +63,5 @@ export async function openGigLoom({ onTestFinished }: TestContext, home: string,
 		return dialog.innerText();
 	}
 
-	return { page, texts, close, press, chooseFolder, createProject, openSong, exportShow };
+	return { page, texts, close, end, press, chooseFolder, createProject, openSong, exportShow };
 }

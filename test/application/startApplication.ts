@@ -30,6 +30,8 @@ export interface RunningApplication {
 	page: Page;
 	/** Closes the window as a user does, and waits until the program has ended. */
 	close(): Promise<void>;
+	/** As the system does it. */
+	end(): Promise<void>;
 }
 
 /**
@@ -78,6 +80,10 @@ export async function startApplication(
 		page,
 		async close() {
 			if (host.exitCode === null && !page.isClosed()) await page.close({ runBeforeUnload: true });
+			await ended;
+		},
+		async end() {
+			host.kill();
 			await ended;
 		},
 	};

@@ -18,3 +18,9 @@ export function restoreEntry(): boolean {
 	field.dispatchEvent(new Event("input"));
 	return true;
 }
+
+/** A field hands over what was typed into it when it loses the focus. */
+export function finishTyping(): void {
+	const field = document.activeElement;
+	if (field instanceof HTMLInputElement) field.blur();
+}

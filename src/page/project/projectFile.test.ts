@@ -4,9 +4,10 @@ import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
+import { ask } from "../question.ts";
 import { renameSong } from "../song/songCommands.ts";
 import { IDLE_EXPORT, state, subscribe, update } from "../store.ts";
-import { autoSaveTrigger, openProjectAt, savedProject } from "./projectFile.ts";
+import { autoSaveTrigger, openProjectAt, saveBeforeUnload, savedProject } from "./projectFile.ts";
 
 vi.mock("../notices.ts");
 
@@ -121,6 +122,33 @@ test("what is changed while a project is read is not lost, even when it is that 
 	await openProjectAt("/Old");
 	expect(state.songs[0]?.name).toBe("changed meanwhile");
 	expect(saves).toEqual({ "/Old": ["changed meanwhile"] });
+});
+
+test("a question about a project is answered with no when another one takes its place", async () => {
+	const answer = ask("Clear setlist?", "", "Clear");
+	await openProjectAt("/New");
+	expect(await answer).toBe(false);
+	expect(state.question).toBeNull();
+});
+
+test("closing the page asks after a save that failed, and after no other", async () => {
+	const asks = () => {
+		const event = new Event("beforeunload", { cancelable: true });
+		saveBeforeUnload(event);
+		return event.defaultPrevented;
+	};
+	rename("a");
+	expect(asks()).toBe(false);
+	await vi.advanceTimersByTimeAsync(0);
+	expect(saves).toEqual({ "/Old": ["a"] });
+
+	isDiskFull = true;
+	rename("b");
+	await vi.advanceTimersByTimeAsync(800);
+	expect([asks(), asks()]).toEqual([true, true]);
+	isDiskFull = false;
+	await vi.advanceTimersByTimeAsync(10_000);
+	expect(asks()).toBe(false);
 });
 
 test.each([

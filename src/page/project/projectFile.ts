@@ -1,3 +1,4 @@
+import { errorMessage } from "../../core/errorMessage.ts";
 import type { ExternalProject, ProjectLoadResult } from "../../main/bridge.ts";
 import {
 	createSnapshot,
@@ -7,9 +8,11 @@ import {
 	type SavedProject,
 } from "../../planning/setlist/savedProject.ts";
 import { gigLoom } from "../bridge.ts";
+import { finishTyping } from "../helpers/entries.ts";
 import { hideNotice, showNotice } from "../notices.ts";
+import { answerQuestion } from "../question.ts";
 import { IDLE_EXPORT, state, update } from "../store.ts";
-import { t } from "../texts/texts.ts";
+import { errorText, t } from "../texts/texts.ts";
 import { ensureRoutingConfig } from "./routing.ts";
 
 /** From the last change on, so that a burst of changes is saved once. */
@@ -18,6 +21,8 @@ const RETRY_MS = 10_000;
 
 /** The signature of what was sent to the project's file last; empty when that failed. */
 let savedSignature = "";
+/** Why the last save failed. */
+let failure = "";
 let lastSave: Promise<unknown> = Promise.resolve();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -67,19 +72,23 @@ async function doSaveProject(): Promise<boolean> {
 async function sendToFile(projectPath: string): Promise<boolean> {
 	savedSignature = persistSignature();
 	const answer = gigLoom.saveProject?.({ projectPath, project: createSnapshot(savedProject()) });
-	update({ saveStatus: "saving" });
+	// After a failed save, the project is not saved until one succeeds.
+	if (state.saveStatus !== "error") update({ saveStatus: "saving" });
 	return (await answer)?.ok ?? false;
 }
 
 function reportFailedSave(error: unknown): false {
+	failure = errorText(errorMessage(error));
 	console.warn("[GigLoom] The project could not be saved:", error);
 	return false;
 }
 
 /** The main process finishes what it has received, also when the window is gone. */
-export function saveBeforeUnload(): void {
+export function saveBeforeUnload(event: BeforeUnloadEvent): void {
 	finishTyping();
 	if (hasChanges()) doSaveProject();
+	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked.
+	if (state.saveStatus === "error") event.preventDefault();
 }
 
 function hasChanges(): boolean {
@@ -132,17 +141,11 @@ async function saveAll(save: () => Promise<boolean>): Promise<boolean> {
 	finishTyping();
 	const isSaved = await save();
 	if (!isSaved) {
-		showNotice("error", t("open.notSaved", { name: state.project.name }), t("open.checkFolder"), {
-			holds: () => state.saveStatus !== "saved",
-		});
+		const message = `${failure} ${t("open.staysOpen")}`;
+		const holds = () => state.saveStatus !== "saved";
+		showNotice("error", t("open.notSaved", { name: state.project.name }), message, { holds });
 	}
 	return isSaved;
-}
-
-/** A field hands over what was typed into it when it loses the focus. */
-function finishTyping(): void {
-	const field = document.activeElement;
-	if (field instanceof HTMLInputElement) field.blur();
 }
 
 export async function openProjectViaDialog(): Promise<void> {
@@ -171,6 +174,8 @@ export async function openProjectAt(path: string): Promise<void> {
 }
 
 function restoreProject({ id, name, settings, ...setlist }: ReopenedProject, path: string | null): void {
+	// It was about the project before.
+	answerQuestion(false);
 	update({
 		...setlist,
 		project: { id, name, settings, path },

@@ -67,8 +67,7 @@ export const MORE_TEXTS = {
 		"open.noFolder": "“{name}” has no folder yet",
 		"open.choosePlace": "Its file was not in a project folder. Choose a location, and it gets one there.",
 		"open.notSaved": "“{name}” is not saved",
-		"open.checkFolder":
-			"It stays open so that nothing is lost. Is its folder within reach, and is there room on the disk?",
+		"open.staysOpen": "It stays open so that nothing is lost. “Save As…” puts it in another place.",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"cue.export.running": "Mixing {n} song(s)…",
@@ -180,8 +179,8 @@ export const MORE_TEXTS = {
 		"open.choosePlace":
 			"Die Datei lag in keinem Projektordner. Wähle einen Speicherort, dann bekommt das Projekt dort einen.",
 		"open.notSaved": "„{name}“ ist nicht gesichert",
-		"open.checkFolder":
-			"Es bleibt offen, damit nichts verloren geht. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
+		"open.staysOpen":
+			"Es bleibt offen, damit nichts verloren geht. Mit „Speichern unter…“ kommt es an einen anderen Ort.",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"cue.export.running": "{n} Song(s) werden gemischt…",

@@ -146,7 +146,10 @@ export function createBrowserHost(): Desktop {
 		},
 	});
 
-	for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, quit);
+	// The system does not wait for an answer.
+	for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+		process.once(signal, () => (browser ? browser.closeUnasked() : quit()));
+	}
 
 	return {
 		version,

@@ -11,8 +11,10 @@ export interface BrowserWindow {
 	pathOfDroppedFile(number: number): Promise<string>;
 	focus(): void;
 	perform(role: MenuRole): void;
-	/** As if the user closed it: the page saves first. */
+	/** As if the user closed it: the page saves first, and may ask. */
 	close(): void;
+	/** The same, but whatever the page would ask is answered with yes. */
+	closeUnasked(): void;
 }
 
 interface Opening {
@@ -81,6 +83,8 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 		});
 		await pipe.send("Page.navigate", { url: address.href }, sessionId);
 		ignoreFailure(pipe.send("Page.resetNavigationHistory", {}, sessionId));
+		// Its questions can then be answered from here.
+		ignoreFailure(pipe.send("Page.enable", {}, sessionId));
 		return { targetId, sessionId };
 	}
 
@@ -101,8 +105,23 @@ export function openBrowserWindow(opening: Opening): BrowserWindow {
 		},
 		focus: () => ignoreFailure(bringToFront()),
 		perform: (role) => ignoreFailure(page.then((shown) => performRole(role, pipe.send, shown))),
-		close: () => ignoreFailure(page.then(({ sessionId }) => pipe.send("Page.close", {}, sessionId))),
+		close: () => ignoreFailure(close()),
+		closeUnasked: () => ignoreFailure(closeUnasked()),
 	};
+
+	async function close(): Promise<void> {
+		const { sessionId } = await page;
+		await pipe.send("Page.close", {}, sessionId);
+	}
+
+	async function closeUnasked(): Promise<void> {
+		const { sessionId } = await page;
+		const sayYes = () => ignoreFailure(pipe.send("Page.handleJavaScriptDialog", { accept: true }, sessionId));
+		pipe.on("Page.javascriptDialogOpening", sayYes);
+		// The user may have been asked already.
+		sayYes();
+		await close();
+	}
 
 	async function bringToFront(): Promise<void> {
 		const { targetId } = await page;

@@ -12,12 +12,16 @@ import {
 } from "electron";
 import { errorMessage } from "../../../core/errorMessage.ts";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
+import { getLanguage } from "../../../services/language.ts";
 import type { PushChannel } from "../../bridge.ts";
 import type { Choice, Desktop, DesktopWindow, MenuEntry, Page, WindowLook } from "../desktop.ts";
+import { LOSS_QUESTION } from "../lossQuestion.ts";
 import { connectUpdater } from "./updateClient.ts";
 import { MEDIA_SCHEME, type RequestOutcome } from "./wireFormat.ts";
 
 const isMac = process.platform === "darwin";
+
+let asksBeforeClosing = true;
 
 /** Electron as the program's desktop. Declares the media scheme, which is possible only before it is ready. */
 export function createElectronDesktop(): Desktop {
@@ -31,6 +35,13 @@ export function createElectronDesktop(): Desktop {
 	const workBeforeQuit: (() => Promise<unknown>)[] = [];
 	const permissions: string[] = [];
 	let workDone = false;
+	// The system does not wait for an answer.
+	for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+		process.once(signal, () => {
+			asksBeforeClosing = false;
+			app.quit();
+		});
+	}
 	app.on("will-quit", async (event) => {
 		if (workDone) return;
 		event.preventDefault();
@@ -191,6 +202,10 @@ function openWindow({ background, ...size }: WindowLook): DesktopWindow {
 	// Any other page in this window would get `gigLoom` too, and with it the user's files.
 	window.webContents.on("will-navigate", (event) => event.preventDefault());
 	window.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
+	// Without an answer, a page that would lose something keeps its window open without a word.
+	window.webContents.on("will-prevent-unload", (event) => {
+		if (!asksBeforeClosing || isLossAccepted(window)) event.preventDefault();
+	});
 	window.loadFile(join(applicationRoot, "dist", "page", "index.html"));
 	return {
 		onReady: (listener) => window.once("ready-to-show", listener),
@@ -209,6 +224,21 @@ function openWindow({ background, ...size }: WindowLook): DesktopWindow {
 	};
 }
 
+/** The answer has to be there before the window can close. */
+function isLossAccepted(window: BrowserWindow): boolean {
+	const { title, message, leave, stay } = LOSS_QUESTION[getLanguage()];
+	const buttons = [leave, stay];
+	const choice = {
+		type: "warning",
+		message: title,
+		detail: message,
+		buttons,
+		defaultId: 1,
+		cancelId: 1,
+	} as const;
+	return dialog.showMessageBoxSync(window, choice) === 0;
+}
+
 function openSplash() {
 	const splash = new BrowserWindow({
 		width: 480,
@@ -219,7 +249,12 @@ function openSplash() {
 		skipTaskbar: true,
 	});
 	splash.loadFile(join(applicationRoot, "assets", "splash.html"));
-	return { close: () => splash.close() };
+	return {
+		close() {
+			// The user may have been faster.
+			if (!splash.isDestroyed()) splash.close();
+		},
+	};
 }
 
 function pageOf(page: Electron.WebContents): Page {

@@ -1,0 +1,46 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { Dialog } from "playwright-core";
+import { expect, test } from "vitest";
+import { createSavedProject, createSnapshot } from "../../src/planning/setlist/savedProject.ts";
+import { createSetlistSong } from "../../src/planning/setlist/setlistSong.ts";
+import { createMusiciansHome, openGigLoom } from "./musician.ts";
+import { PATIENCE_MS } from "./startApplication.ts";
+
+test("what could not be saved is not lost without a question, except when the system ends the program", async (context) => {
+	const home = createMusiciansHome(context);
+	const project = join(home, "Music/Tour");
+	const file = join(project, "GigLoom/project.gigloom.json");
+	mkdirSync(dirname(file), { recursive: true });
+	writeFileSync(
+		file,
+		JSON.stringify(
+			createSnapshot(createSavedProject({ analysisMode: "manual", songs: [createSetlistSong()] })),
+		),
+	);
+	const { page, texts, ...gigLoom } = await openGigLoom(context, home, "en");
+	const questions: Dialog[] = [];
+	page.on("dialog", (question) => questions.push(question));
+	const title = page.locator(".titlebar");
+	const sees = (status: "save.status.saved" | "save.status.error") =>
+		title.getByText(texts[status]).waitFor({ timeout: PATIENCE_MS });
+
+	await gigLoom.press("btn.openProject");
+	await gigLoom.chooseFolder(project);
+	await sees("save.status.saved");
+	renameSync(project, `${project} 2026`);
+	await gigLoom.press("sidebar.addSlot");
+	await sees("save.status.error");
+	await page.keyboard.press("Control+q");
+	await expect.poll(() => questions.length).toBe(1);
+	await questions[0]?.dismiss();
+
+	renameSync(`${project} 2026`, project);
+	await sees("save.status.saved");
+	expect(readFileSync(file, "utf8")).toContain('"isEmptySlot": true');
+
+	renameSync(project, `${project} 2026`);
+	await gigLoom.press("sidebar.addSlot");
+	await sees("save.status.error");
+	await gigLoom.end();
+});
