@@ -2,6 +2,7 @@ import { clamp } from "../../../core/clamp.ts";
 import { moveBoundary, type SectionRecord } from "../../../core/sections/sectionEditing.ts";
 import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
+import { finishTyping } from "../../helpers/entries.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { movePlayhead } from "./player.ts";
 import { moveStart, swapNames } from "./sectionCommands.ts";
@@ -16,6 +17,8 @@ const LARGEST_ZOOM = 8;
 export function dragDivider(press: PointerEvent, song: SetlistSong, index: number): void {
 	if (press.button !== 0) return;
 	press.stopPropagation();
+	// For the section that it was typed for: another one is selected now.
+	finishTyping();
 	const sections = sectionsInShow(song);
 	let draggedTo: number | null = null;
 	updateSectionsEditor({
