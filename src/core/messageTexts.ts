@@ -264,8 +264,8 @@ export const MESSAGE_TEXTS = {
 		en: "A newer version of GigLoom has saved this project. With this one, some of it would be lost. Please update GigLoom.",
 	},
 	project_gone: {
-		de: "Der Ordner des Projekts ist nicht mehr da: {folder}",
-		en: "The project's folder is gone: {folder}",
+		de: "Den Projektordner „{folder}“ gibt es nicht mehr.",
+		en: "There is no project folder “{folder}” any more.",
 	},
 	choose_lightshow_folder: {
 		de: "Lightshow-Ausgabeordner wählen",

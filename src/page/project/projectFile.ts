@@ -69,12 +69,14 @@ async function doSaveProject(): Promise<boolean> {
 }
 
 /** At once, for the page may be closing. */
-async function sendToFile(projectPath: string): Promise<boolean> {
+async function sendToFile(projectPath: string): Promise<true> {
 	savedSignature = persistSignature();
 	const answer = gigLoom.saveProject?.({ projectPath, project: createSnapshot(savedProject()) });
 	// After a failed save, the project is not saved until one succeeds.
 	if (state.saveStatus !== "error") update({ saveStatus: "saving" });
-	return (await answer)?.ok ?? false;
+	const result = await answer;
+	if (!result?.ok) throw new Error(result?.error);
+	return true;
 }
 
 function reportFailedSave(error: unknown): false {

@@ -17,7 +17,7 @@ const LARGEST_ZOOM = 8;
 export function dragDivider(press: PointerEvent, song: SetlistSong, index: number): void {
 	if (press.button !== 0) return;
 	press.stopPropagation();
-	// For the section that it was typed for: another one is selected now.
+	// A name that is being typed belongs to the section that was selected until now.
 	finishTyping();
 	const sections = sectionsInShow(song);
 	let draggedTo: number | null = null;
