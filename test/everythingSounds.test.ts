@@ -106,7 +106,8 @@ test("of a show that holds everything, everything sounds once, where the user sa
 	const tracks = collectTopLevelTracks(readAlsXml(alsPath));
 	const mixLane = findTrackByName(tracks, "Inst 1")?.xml ?? "";
 	expect(readAutomation(mixLane, "Speaker")).toEqual(["-63072000:false", "80:false", "80:true"]);
-	const outputs = [...redirected.keys(), "LTC TIMECODE DROP IN"].map((name) => [
+	const soundcheck = ["DRUM L", "DRUM R", "CLICK"];
+	const outputs = [...redirected.keys(), "LTC TIMECODE DROP IN", ...soundcheck].map((name) => [
 		name,
 		outputsOf(tracks, name),
 	]);
@@ -116,6 +117,9 @@ test("of a show that holds everything, everything sounds once, where the user sa
 		"12 CUE": ["AudioOut/External/M11"],
 		"8 LTC TIMECODE": ["AudioOut/None", "AudioOut/None"],
 		"LTC TIMECODE DROP IN": ["AudioOut/None"],
+		"DRUM L": ["AudioOut/External/M8"],
+		"DRUM R": ["AudioOut/External/M9"],
+		CLICK: ["AudioOut/GroupTrack", "AudioOut/External/M2"],
 	});
 });
 

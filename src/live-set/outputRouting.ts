@@ -1,6 +1,6 @@
 import { decodeXml, findTagBlock, writeAttrValue } from "./tagBlocks.ts";
 import { applyEdits, type TextEdit } from "./textEdits.ts";
-import type { TrackEntry } from "./tracks.ts";
+import { readGroupNames, readTrackGroupId, type TrackEntry } from "./tracks.ts";
 
 /** An output as Live writes it: where it leads to, and the labels beside it. */
 export interface OutputRouting {
@@ -29,14 +29,20 @@ export function describeOutput(output: string): OutputRouting | null {
 	return { target: `AudioOut/External/${port}`, upper: "Ext. Out", lower: output };
 }
 
-/** Sends tracks to the outputs that stand beside their names. Where a text names none, the set's own stays. */
+/**
+ * Sends tracks to the outputs that stand beside their names, or beside their group's and their own, joined by "/".
+ * Where a text names none, the set's own stays.
+ */
 export function routeTracks(
 	xml: string,
 	tracks: readonly TrackEntry[],
 	outputs: ReadonlyMap<string, string>,
 ): string {
+	const groupNames = readGroupNames(tracks);
 	const edits = tracks.flatMap((track) => {
-		const output = describeOutput(outputs.get(decodeXml(track.name ?? "")) ?? "");
+		const name = decodeXml(track.name ?? "");
+		const group = decodeXml(groupNames.get(readTrackGroupId(track.xml)) ?? "");
+		const output = describeOutput(outputs.get(`${group}/${name}`) ?? outputs.get(name) ?? "");
 		return output ? outputEdits(track, "AudioOutputRouting", output) : [];
 	});
 	return applyEdits(xml, edits);

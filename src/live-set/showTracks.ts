@@ -42,6 +42,21 @@ export const stemGroups = {
 	leadVocal: group("LEAD VOCAL", "9/10 LEAD VOC", red, lanes("LV")),
 };
 
+/** A track for each line to the stage or the desk, on the channel that it has in the template. */
+export const soundcheck = group("SOUNDCHECK", "Sends Only", silver, [
+	audio("DRUM L", "1", orange),
+	audio("DRUM R", "2", orange),
+	audio("HARM L", "3", cyan),
+	audio("HARM R", "4", cyan),
+	audio("BGV L", "5", lightBlue),
+	audio("BGV R", "6", lightBlue),
+	audio("BASS", "7", yellow),
+	audio("LEAD VOC L", "9", red),
+	audio("LEAD VOC R", "10", red),
+	audio("CLICK", "11", green),
+	audio("CUE", "12", pink),
+]);
+
 /**
  * The tracks in the set's order, a group's members inside it. Folded groups and thin buses let the whole show
  * fit on one screen; a group shows its members' clips.
@@ -57,19 +72,7 @@ export const showTracks: readonly ShowTrack[] = [
 	]),
 	thin(midi("LIFESINE", "Sends Only", silver)),
 	thin(midi("LOOP MARKER", "Sends Only", silver)),
-	group("SOUNDCHECK", "Sends Only", silver, [
-		audio("DRUM L", "1", orange),
-		audio("DRUM R", "2", orange),
-		audio("HARM L", "3", cyan),
-		audio("HARM R", "4", cyan),
-		audio("BGV L", "5", lightBlue),
-		audio("BGV R", "6", lightBlue),
-		audio("BASS", "7", yellow),
-		audio("LEAD VOC L", "9", red),
-		audio("LEAD VOC R", "10", red),
-		audio("CLICK", "11", green),
-		audio("CUE", "12", pink),
-	]),
+	soundcheck,
 	unfolded(
 		group("BACKINGTRACKS + VI", "Main", white, [
 			stemGroups.drums,

@@ -72,6 +72,12 @@ export function parseTrackId(track: string, type: TrackType = "AudioTrack"): num
 	return readAttrInt(track, type, "Id");
 }
 
+/** The names of the groups by their ids, as the set stores them. */
+export function readGroupNames(tracks: readonly TrackEntry[]): Map<number | undefined, string> {
+	const groups = tracks.filter(({ type }) => type === "GroupTrack");
+	return new Map(groups.map(({ type, xml, name = "" }) => [parseTrackId(xml, type), name]));
+}
+
 /** The id of the group track that holds this track; -1 outside every group. */
 export function readTrackGroupId(track: string): number | undefined {
 	return readAttrInt(track, "TrackGroupId");

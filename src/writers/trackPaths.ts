@@ -1,5 +1,5 @@
 import { decodeXml } from "../live-set/tagBlocks.ts";
-import { parseTrackId, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
+import { readGroupNames, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
 
 /** The track that a path names: by its own name, or by its group's and its own, joined by "/". */
 export function findTrackByPath(
@@ -9,10 +9,7 @@ export function findTrackByPath(
 ): TrackEntry | undefined {
 	const wanted = plainPath(path);
 	if (!wanted) return undefined;
-	const groupNames = new Map<number | undefined, string>();
-	for (const { type, xml, name = "" } of tracks) {
-		if (type === "GroupTrack") groupNames.set(parseTrackId(xml, type), name);
-	}
+	const groupNames = readGroupNames(tracks);
 	return tracks.find(({ type, xml, name = "" }) => {
 		if (type === "GroupTrack" || (wantedType && type !== wantedType)) return false;
 		const groupName = groupNames.get(readTrackGroupId(xml));
