@@ -193,6 +193,10 @@ export const MESSAGE_TEXTS = {
 		de: "Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.",
 		en: "The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
 	},
+	songs_below_loudness: {
+		de: "Zu leise für die einheitliche Loudness: {songs}. Die Stems lauter exportieren oder das Ziel senken.",
+		en: "Too quiet for the common loudness: {songs}. Export the stems louder, or lower the target.",
+	},
 	one_tempo_for_all: {
 		de: "Achtung: In Ableton spielen alle Songs im selben Tempo — alle Songs haben dasselbe Tempo. Bitte die BPM pro Song prüfen.",
 		en: "All songs play at one tempo in Live, since all have the same. Check the BPM of each song.",

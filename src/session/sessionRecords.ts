@@ -97,6 +97,8 @@ export interface SessionAutomationReport {
 	volumeEnvelopesWritten: number;
 	volumeTrackSkipped: { trackPath: string; reason: "no_volume_automation_target" }[];
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null;
+	/** The ids of the songs that it could not make as loud as the others. */
+	quietSongs: string[];
 	keyAnnotatedLocators: number;
 }
 

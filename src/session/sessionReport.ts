@@ -1,4 +1,5 @@
 import type { LastSteps } from "../build/set/lastSteps.ts";
+import { tellOfQuietSongs } from "../compiler/automation/songGains.ts";
 import { listStemsWithoutClip, warnOfStemsWithoutClip } from "../compiler/clips/stemsWithoutClip.ts";
 import { nowIso } from "../core/ids.ts";
 import { type Message, tell, wordMessage } from "../core/messages.ts";
@@ -37,12 +38,17 @@ export function describeSession({
 	lastSteps,
 	minSectionConfidence,
 }: FinishedSession): SessionBuildReport {
-	const { locatorPlan, laneAssignmentPlan } = exported.show;
+	const { locatorPlan, laneAssignmentPlan, timelinePlan } = exported.show;
 	const { songsWithoutReliableSections } = locatorPlan;
 	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
 	const skipped = listSkippedStems(stems);
 	const { controlTracks, locatorsWritten, automation, ltc } = filled;
-	const warnings = [...explainMissingStems(exported, stems), ...warnOfTimecode(ltc), ...lastSteps.warnings];
+	const warnings = [
+		...explainMissingStems(exported, stems),
+		...tellOfQuietSongs(automation.quietSongs, timelinePlan.songs),
+		...warnOfTimecode(ltc),
+		...lastSteps.warnings,
+	];
 	return {
 		ok: true,
 		strategy: "default_session_clip_writer",

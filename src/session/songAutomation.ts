@@ -63,6 +63,7 @@ export function automateSongs(
 				return { trackPath, reason: "no_volume_automation_target" };
 			}),
 			loudnessGainsBySongId,
+			quietSongs: writeVolumeAutomation ? levels.quietSongs : [],
 		},
 	};
 }

@@ -49,6 +49,8 @@ export interface ShowOptions {
 	settings?: Partial<ProjectSettings>;
 	routingConfig?: TemplateRoutingConfig | null;
 	useAudioEngine: boolean;
+	/** What the songs lack of the loudness that all are to have, in dB. */
+	loudnessGainsBySongId?: Readonly<Record<string, number>> | null;
 	/** Frames per second of the timecode. */
 	ltcFps?: number;
 	withMidiDevices?: boolean;
@@ -57,7 +59,12 @@ export interface ShowOptions {
 
 export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 	const { parentFolder, name, songs, routingConfig = null, useAudioEngine } = options;
-	const { ltcFps = null, withMidiDevices = MIDI_FEATURE_RELEASED, onProgress = () => {} } = options;
+	const {
+		loudnessGainsBySongId = null,
+		ltcFps = null,
+		withMidiDevices = MIDI_FEATURE_RELEASED,
+		onProgress = () => {},
+	} = options;
 	const settings = createProjectSettings(options.settings);
 	const saved = createSavedProject({
 		name,
@@ -69,7 +76,7 @@ export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 	const project = buildProjectModel(saved);
 	const plan = buildPlanFromProject(project);
 	const exported = generateProjectArtifacts(join(parentFolder, safePathSegment(name)), project, plan, {
-		loudnessGainsBySongId: null,
+		loudnessGainsBySongId,
 		ltcFps,
 		useAudioEngine,
 		withMidiDevices,

@@ -41,6 +41,11 @@ export const ROLE_LANES: ReadonlyMap<string, LaneGroup> = new Map([
 	["loop_guide", cue],
 ]);
 
+/** Whether a group is for the audience; the others lead band and lights. */
+export function playsMusic(groupTarget: string): boolean {
+	return ![click, cue, timecode].some(({ name }) => name === groupTarget);
+}
+
 /** Whether a lane's clips follow the set's tempo: no desk reads timecode that was stretched. */
 export function isWarped(groupTarget: string, warpEnabled: boolean): boolean {
 	return warpEnabled && groupTarget !== TIMECODE_GROUP;

@@ -1,16 +1,14 @@
 import type { TempoPlan } from "../../analysis/songs/sessionAnalysisBuilder.ts";
-import type { TrackAutomation } from "./stemFaderMutePlan.ts";
+import type { StemFaderMutePlan } from "./stemFaderMutePlan.ts";
 
 /** What the set's parameters do during the show. Written into the project for support. */
-export interface AutomationPlan {
+export interface AutomationPlan extends StemFaderMutePlan {
 	stage: "automation_plan";
 	/** "fallback_none" for a build that came to no plan. */
 	source: "analysis" | "fallback_none";
 	tempoAutomation: { enabled: boolean; events: TempoEvent[] };
 	/** The time signatures come from the timeline. */
 	meterAutomation: { enabled: false; events: never[] };
-	trackVolumeAutomation: TrackAutomation[];
-	trackMuteAutomation: TrackAutomation[];
 	deviceAutomation: never[];
 	skippedAutomation: never[];
 	warnings: never[];
@@ -31,6 +29,7 @@ export const emptyAutomationPlan: Readonly<AutomationPlan> = {
 	meterAutomation: { enabled: false, events: [] },
 	trackVolumeAutomation: [],
 	trackMuteAutomation: [],
+	quietSongs: [],
 	deviceAutomation: [],
 	skippedAutomation: [],
 	warnings: [],

@@ -1,11 +1,12 @@
 import { dbToLiveVolume } from "../../analysis/mix/loudnessNormalizer.ts";
-import { TIMECODE_GROUP } from "../../analysis/stems/roleLanes.ts";
+import { playsMusic, TIMECODE_GROUP } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import type { LaneAssignment } from "../../planning/laneAssignment.ts";
 import type { AutomationStep } from "../../writers/automationEnvelopes.ts";
+import { limitSongGains } from "./songGains.ts";
 
 /**
  * Levels and mutes of the stems, as steps of the lanes that play them: a lane carries stems of many songs, so
@@ -16,6 +17,8 @@ export interface StemFaderMutePlan {
 	trackVolumeAutomation: TrackAutomation[];
 	/** 1 while the lane sounds, 0 while it is muted. */
 	trackMuteAutomation: TrackAutomation[];
+	/** The ids of the songs that cannot be made as loud as the others. */
+	quietSongs: string[];
 }
 
 export interface TrackAutomation {
@@ -52,13 +55,19 @@ export function buildStemFaderMutePlan(
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null = null,
 ): StemFaderMutePlan {
 	const stemsById = new Map(stems.map((stem) => [stem.stemId, stem]));
-	const songGains = new Map(Object.entries(loudnessGainsBySongId ?? {}));
-	const stateOf = ({ stemId, songId, startBeat }: StemOnLane): LaneState => {
-		const { volumeDb = 0, muted = false } = stemsById.get(stemId) ?? {};
-		return { startBeat, levelDb: volumeDb + (songGains.get(songId) ?? 0), muted };
+	const faders = laneAssignments.map((stem) => {
+		const { volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
+		return { ...stem, volumeDb, muted, isMusic: playsMusic(stem.groupTarget) };
+	});
+	const { songGains, quietSongs } = limitSongGains(
+		loudnessGainsBySongId ?? {},
+		faders.filter(({ isMusic }) => isMusic),
+	);
+	const stateOf = ({ songId, startBeat, volumeDb, muted, isMusic }: (typeof faders)[number]): LaneState => {
+		return { startBeat, levelDb: volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0), muted };
 	};
-	const plan: StemFaderMutePlan = { trackVolumeAutomation: [], trackMuteAutomation: [] };
-	for (const [trackPath, onLane] of groupBy(laneAssignments, ({ targetTrack }) => targetTrack)) {
+	const plan: StemFaderMutePlan = { trackVolumeAutomation: [], trackMuteAutomation: [], quietSongs };
+	for (const [trackPath, onLane] of groupBy(faders, ({ targetTrack }) => targetTrack)) {
 		const states = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
 		states.sort((a, b) => a.startBeat - b.startBeat);
 		if (states.some(({ levelDb }) => levelDb !== 0)) {

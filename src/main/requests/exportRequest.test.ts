@@ -73,7 +73,7 @@ test("songs are made equally loud only where the user wants it", () => {
 	expect(planLoudness(settings, measured)).toBeNull();
 	expect(planLoudness({ ...settings, loudnessNormalize: true }, measured)).toEqual({
 		soft: 2,
-		silent: 12,
+		silent: 42,
 		loud: -8.5,
 	});
 });

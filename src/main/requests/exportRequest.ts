@@ -49,7 +49,10 @@ function exportProject(
 	return buildInProject(outputRoot, () => runGenerateProjectArtifactsOffMain(desktop, job, tellPage));
 }
 
-/** The gain of every measured song in dB, where the user wants them equally loud. */
+/**
+ * What every measured song lacks of the target in dB, where the user wants them equally loud. The build knows how
+ * much of it the faders have left.
+ */
 export function planLoudness(
 	{ loudnessNormalize, loudnessTargetLufs: targetLufs }: AppSettings,
 	measured: ExportRequestPayload["loudnessSourcesBySongId"],
@@ -57,7 +60,7 @@ export function planLoudness(
 	if (!loudnessNormalize || !measured) return null;
 	const songs = Object.entries(measured).map(([songId, integratedLufs]) => ({ songId, integratedLufs }));
 	const { rows } = buildLoudnessPlan({ songs, targetLufs });
-	return Object.fromEntries(rows.map(({ songId, gainDb }) => [songId, gainDb]));
+	return Object.fromEntries(rows.map(({ songId, computedGainDb }) => [songId, computedGainDb ?? 0]));
 }
 
 /** For a set whose click and cues were disturbed in Live. */

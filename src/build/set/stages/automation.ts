@@ -1,3 +1,4 @@
+import { tellOfQuietSongs } from "../../../compiler/automation/songGains.ts";
 import type { CompileReport } from "../../../compiler/compileReport.ts";
 import { type Message, tell } from "../../../core/messages.ts";
 import { describeAutomation } from "../../records/stages/stageRecords.ts";
@@ -8,7 +9,7 @@ export function buildAutomation(build: StagedBuild): StageOutcome {
 	const { report } = compileStage("automation", build);
 	return {
 		records: describeAutomation(report),
-		warnings: [...warnOfTempo(report), ...warnOfFaders(report)],
+		warnings: [...warnOfTempo(report), ...warnOfFaders(report), ...warnOfLoudness(report, build)],
 		failureCode: report.failureCode,
 	};
 }
@@ -27,4 +28,8 @@ function warnOfFaders({ automationPlan, warnings = [] }: CompileReport): Message
 	return Array.from(moved)
 		.filter((lane) => warnings.includes(`lane_track_missing:${lane}`))
 		.map((lane) => tell("faders_missing", { lane }));
+}
+
+function warnOfLoudness({ automationPlan }: CompileReport, { show }: StagedBuild): Message[] {
+	return automationPlan ? tellOfQuietSongs(automationPlan.quietSongs, show.timelinePlan.songs) : [];
 }
