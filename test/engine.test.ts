@@ -60,9 +60,12 @@ describe("analysis of a file", () => {
 	play(changing, [rockBeat], { bpm: 120, fromBar: 8 });
 	play(changing, inMinor, { bpm: 120, fromBar: 28 });
 
+	const eighths = [...click, { sound: struck(sine(700, 0.4), 0.01), beats: [0.5, 1.5, 2.5, 3.5] }];
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
 		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
+		["late click", "click", new Tape(30).lay(play(new Tape(20), [click], { bpm: 120 }).samples, 0.2)],
+		["eighths", "click", new Tape(30).lay(play(new Tape(30), [eighths], { bpm: 100 }).samples, -0.1)],
 		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
 		["chords", "misc", play(new Tape(40), inMajor, { bpm: 120 })],
 		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
@@ -117,6 +120,19 @@ describe("analysis of a file", () => {
 			expect(resultOf(name)).not.toHaveProperty("sections");
 		}
 		for (const name of ["minor", "chords"]) expect(resultOf(name)).not.toHaveProperty("clickDetected");
+	});
+
+	it("hears where the beats of a click lie, and its end", () => {
+		const heard = ["click", "late click", "eighths"].map((name) => {
+			const { clickOffsetSeconds, lastSoundSeconds } = resultOf(name) ?? {};
+			return [Number(clickOffsetSeconds).toFixed(2), Math.round(Number(lastSoundSeconds))];
+		});
+		// The first one that is heard of the eighths is an upbeat.
+		expect(heard).toEqual([
+			["0.00", 30],
+			["0.20", 20],
+			["-0.10", 30],
+		]);
 	});
 
 	it("hears key and meter", () => {

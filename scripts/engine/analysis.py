@@ -43,6 +43,7 @@ def analyse_file(path, role):
     if sound.peak > 0:
         measured["peakDbfs"] = 20 * np.log10(sound.peak)
         measured["integratedLufs"] = integrated_loudness(sound.energies)
+        measured["lastSoundSeconds"] = sound.peaks.last_sound()
         if sound.duration >= SHORTEST_MUSIC_SECONDS:
             music, stem = measure_music(sound, role.lower())
             measured |= music
@@ -106,6 +107,7 @@ def measure_music(sound, role):
             "tempoConfidence": 0.98 * click.steadiness,
             "tempoSource": "click_onset_regression",
             "clickDetected": True,
+            "clickOffsetSeconds": click.offset_seconds,
         }, None
     if any(word in role for word in REFERENCE_ROLES):
         return {}, None

@@ -1,4 +1,4 @@
-"""The exact tempo of a metronome track, from a line through the moments of its pulses."""
+"""The exact tempo of a metronome track and where its beats lie, from a line through the moments of its pulses."""
 
 from dataclasses import dataclass
 
@@ -10,6 +10,7 @@ STEADY_SECONDS = 0.008
 CLICK_BANDS = range(16, 34)
 # Chords that ring until the next one may be as steady as a count.
 LONGEST_CLICK_SECONDS = 0.2
+SILENCE = 0.001
 
 
 @dataclass
@@ -19,6 +20,8 @@ class Click:
     steadiness: float
     # Nothing but short, piercing sounds without a break, and a different one for each bar.
     is_unmistakable: bool
+    # How far its beats lie after those that are counted from the start of the file; before them when negative.
+    offset_seconds: float
 
 
 class PeakLevels:
@@ -38,6 +41,11 @@ class PeakLevels:
 
     def result(self):
         return np.concatenate(self.blocks)
+
+    def last_sound(self):
+        """In seconds."""
+        audible = np.flatnonzero(self.result() > SILENCE)
+        return None if len(audible) == 0 else (audible[-1] + 1) / self.per_second
 
 
 def measure_click(peaks, peaks_per_second, levels, levels_per_second):
@@ -66,9 +74,15 @@ def measure_click(peaks, peaks_per_second, levels, levels_per_second):
         and (np.diff(counts) == 1).all()
         and np.median(peaks[ends]) < 0.01 * peaks.max()
         and np.isin(spectra.argmax(axis=1), CLICK_BANDS).all()
-        and any(len(places_apart(sounds, counts, beats)[0]) == 1 for beats in range(3, 8))
+        and any(len(places_apart(sounds, counts, beats)[1]) == 1 for beats in range(3, 8))
     )
-    return Click(bpm / parts_of_beat(sounds, counts, bpm), float(steady.mean()), bool(is_unmistakable))
+    parts, place = parts_of_beat(sounds, counts, bpm)
+    return Click(
+        bpm / parts,
+        float(steady.mean()),
+        bool(is_unmistakable),
+        offset_seconds=nearest_to_zero(first + place * beat, parts * beat) / peaks_per_second,
+    )
 
 
 def find_pulses(peaks, per_second):
@@ -94,19 +108,24 @@ def tell_sounds_apart(heard):
 
 
 def places_apart(sounds, counts, every):
-    """The sounds at every so many places, and the others, if they have none in common; else empty sets."""
+    """The first of every so many places, the sounds there and the others, if none is in both; else empty sets."""
     for first in range(every):
         chosen = counts % every == first
         here, elsewhere = set(sounds[chosen]), set(sounds[~chosen])
         if not here & elsewhere:
-            return here, elsewhere
-    return set(), set()
+            return first, here, elsewhere
+    return 0, set(), set()
 
 
 def parts_of_beat(sounds, counts, bpm):
-    """How many pulses make a beat: those in between have one sound of their own."""
+    """How many pulses make a beat, and the first one on a beat: those in between have one sound of their own."""
     for parts in (2, 3, 4):
-        on_beat, between = places_apart(sounds, counts, parts)
+        place, on_beat, between = places_apart(sounds, counts, parts)
         if len(between) == 1 and (len(on_beat) > 1 or (parts == 2 and bpm > 140)):
-            return parts
-    return 2 if bpm > FASTEST_COUNT_BPM else 1
+            return parts, place
+    return (2 if bpm > FASTEST_COUNT_BPM else 1), 0
+
+
+def nearest_to_zero(place, step):
+    """The same place in the step that begins or ends at 0."""
+    return place - round(place / step) * step

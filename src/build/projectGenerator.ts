@@ -1,6 +1,8 @@
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
+import { groupBy } from "../import/groupBy.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import { findClickFaults } from "../planning/clickFaults.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
 import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis, songsToHear } from "./analysisPass.ts";
@@ -87,7 +89,7 @@ function exportInto(
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);
 
 	const missing = nameStems(missingSourceFiles);
-	const notes = [...warnOfTruncatedStems(show), ...warnOfTempos(show)];
+	const notes = [...warnOfTruncatedStems(show), ...warnOfTempos(show), ...warnOfClicks(show)];
 	const result: ProjectArtifactsResult = {
 		...set,
 		projectPath,
@@ -151,4 +153,15 @@ function warnOfTempos({ songDeepAnalysis }: PlannedShow): Message[] {
 	return songDeepAnalysis.songs
 		.filter(({ bpmSource }) => bpmSource === "fallback_default_120")
 		.map(({ title: song }) => tell("tempo_unknown", { song }));
+}
+
+function warnOfClicks({ songDeepAnalysis, stemDeepAnalysis }: PlannedShow): Message[] {
+	const stemsOfSongs = groupBy(stemDeepAnalysis.stems, ({ songId }) => songId);
+	return songDeepAnalysis.songs.flatMap((song) => {
+		const stems = (stemsOfSongs.get(song.songId) ?? []).map((stem) => {
+			const { lastAudioMs } = stem.silence;
+			return { ...stem, endSeconds: lastAudioMs === null ? (stem.durationSeconds ?? 0) : lastAudioMs / 1000 };
+		});
+		return findClickFaults(song, stems);
+	});
 }

@@ -193,6 +193,18 @@ export const MESSAGE_TEXTS = {
 		de: "Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.",
 		en: "The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
 	},
+	click_ends_early: {
+		de: "Der Click „{file}“ endet bei {time}, danach hört die Band keinen mehr. Ihn stummschalten: Dann spielt der generierte Click.",
+		en: "The click “{file}” ends at {time}, and the band hears none after that. Mute it: the generated click then plays.",
+	},
+	only_click_ends_early: {
+		de: "Der Click „{file}“ endet bei {time}, danach hört die Band keinen mehr. Ihn stummschalten und „Click-Track generieren“ einschalten.",
+		en: "The click “{file}” ends at {time}, and the band hears none after that. Mute it, and switch on “Generate click track”.",
+	},
+	click_beside_music: {
+		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich neu exportieren oder die Click-Datei als Stem hinzufügen, die dann statt seiner spielt.",
+		en: "The generated click plays beside the music, because the stems do not begin on a beat. Export them again from a bar line, or add the click file as a stem, which then plays in its place.",
+	},
 	songs_below_loudness: {
 		de: "Zu leise für die einheitliche Loudness: {songs}. Die Stems lauter exportieren oder das Ziel senken.",
 		en: "Too quiet for the common loudness: {songs}. Export the stems louder, or lower the target.",

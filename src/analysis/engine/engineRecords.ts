@@ -31,6 +31,8 @@ export interface AudioEngineFileResult {
 	/** False for a file that could not be analysed. */
 	ok?: boolean;
 	durationSeconds?: number | null;
+	/** Files are often longer than what is heard in them. */
+	lastSoundSeconds?: number | null;
 	tempoBpm?: number | null;
 	/** Confidences and shares run from 0 to 1. */
 	tempoConfidence?: number | null;
@@ -38,6 +40,8 @@ export interface AudioEngineFileResult {
 	tempoSource?: string | null;
 	tempoMethodsAgreed?: boolean | null;
 	clickDetected?: boolean | null;
+	/** How far a click's beats lie after those that are counted from the start of the file; negative before them. */
+	clickOffsetSeconds?: number | null;
 	percussiveRatio?: number | null;
 	/** The tempo of a beat-tracking model, and how much its beat intervals vary: 0 is perfectly steady. */
 	beatThisBpm?: number | null;

@@ -33,6 +33,8 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	gapBarsBefore: number | null;
 	countInBars: number;
 	clickOn: boolean;
+	/** Null where the page heard no click. */
+	clickOffsetSeconds: number | null;
 	ableSet: AbleSetOptions;
 	sectionLoops: SectionFlagMap<number>;
 	sectionPause: SectionFlagMap<boolean>;
@@ -108,6 +110,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		orderIndex,
 		gapBarsBefore: song.placementGapBars ?? null,
 		clickOn: song.click?.enabled !== false,
+		clickOffsetSeconds: song.clickOffsetSeconds ?? null,
 		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
 		ableSet: { ...song.ableSet },
 		sectionLoops: { ...song.sectionLoops },

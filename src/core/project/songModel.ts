@@ -54,6 +54,7 @@ export interface SongModel {
 	keyConfidence?: number;
 	/** What the file names say. */
 	bpmHint?: number | null;
+	clickOffsetSeconds?: number;
 	/** Who chose `timeSignature`; one that the analysis found may still change. */
 	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */
@@ -145,6 +146,7 @@ export interface StemMeasurement {
 	timeSignatureDenominator: number | null;
 	timeSignatureConfidence: number | null;
 	durationSeconds: number | null;
+	lastSoundSeconds: number | null;
 	percussiveRatio: number | null;
 }
 
@@ -162,6 +164,7 @@ export function createStemMeasurement(input: RecordInput<StemMeasurement> = {}):
 			timeSignatureDenominator: null,
 			timeSignatureConfidence: null,
 			durationSeconds: null,
+			lastSoundSeconds: null,
 			percussiveRatio: null,
 		},
 		input,

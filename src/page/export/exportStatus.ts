@@ -1,4 +1,5 @@
 import { type Message, wordMessage } from "../../core/messages.ts";
+import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { routingRows } from "../project/routing.ts";
@@ -26,31 +27,38 @@ export function computeStatus({ songs, analysisMode, routingConfig }: StatusFiel
 			),
 		);
 	}
-	const missing = songs.flatMap(findMissingStems).map((message) => wordMessage(message, getLang()));
+	const faults = songs.flatMap(findFaults).map((message) => wordMessage(message, getLang()));
 	return {
 		level: "yellow",
 		label: t("status.exportWithHints"),
-		items: [t("status.checkSettings"), ...missing],
+		items: [t("status.checkSettings"), ...faults],
 	};
 }
 
 /** The status is drawn after every key, and reading the names of a whole show takes longer than that. */
-const missingStems = new WeakMap<SetlistSong, { stems: string; messages: Message[] }>();
+const knownFaults = new WeakMap<SetlistSong, { facts: string; messages: Message[] }>();
 
-function findMissingStems(song: SetlistSong): Message[] {
-	const { name, stems } = song;
-	const facts = stems.map(({ fileName, path, role, isRoleGuessed, muted }) => [
-		fileName,
-		path,
-		role,
-		isRoleGuessed,
-		muted,
-	]);
-	const asked = JSON.stringify([name, facts]);
-	const known = missingStems.get(song);
-	if (known?.stems === asked) return known.messages;
-	const messages = findStemsLeftOut(song);
-	missingStems.set(song, { stems: asked, messages });
+/** What the notes after the export would say, too. */
+function findFaults(song: SetlistSong): Message[] {
+	const { name, stems, bpm, timeSignature, durationSeconds, click, clickOffsetSeconds } = song;
+	const ofStems = stems.map((stem) => {
+		const { fileName, path, role, isRoleGuessed, muted, audioAnalysis } = stem;
+		return [
+			fileName,
+			path,
+			role,
+			isRoleGuessed,
+			muted,
+			stem.durationSeconds,
+			audioAnalysis?.lastSoundSeconds,
+		];
+	});
+	const ofSong = [name, bpm, timeSignature, durationSeconds, click?.enabled, clickOffsetSeconds];
+	const facts = JSON.stringify([ofSong, ofStems]);
+	const known = knownFaults.get(song);
+	if (known?.facts === facts) return known.messages;
+	const messages = [...findStemsLeftOut(song), ...findClickFaultsOfSong(song)];
+	knownFaults.set(song, { facts, messages });
 	return messages;
 }
 

@@ -50,6 +50,8 @@ export function applySongAnalysis(
 		{ tempoFusion },
 	);
 	takeTempo(song, verdict);
+	song.clickOffsetSeconds =
+		measured.find(({ result }) => result.clickDetected)?.result.clickOffsetSeconds ?? undefined;
 	takeMeter(song, measured);
 	takeKey(song, verdict);
 	takeSections(song, verdict);

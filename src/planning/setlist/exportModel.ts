@@ -72,6 +72,7 @@ function buildSongModel(
 		integratedLufs: song.integratedLufs,
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
+		clickOffsetSeconds: song.clickOffsetSeconds,
 		placementGapBars: song.placementGapBars ?? null,
 		click: clickInShow(song, { hasPrevious, songGapBars }),
 		introCue: song.introCue ?? true,

@@ -44,6 +44,8 @@ export interface SetlistSong extends SongOptions {
 
 	/** The band's own click, which the set does not play. The engine hears the tempo in it. */
 	clickPath?: string | null;
+	/** How far the beats of the band's click lie after the song's, which begin with the files. */
+	clickOffsetSeconds?: number;
 	/** What the file names say; counts when nothing could be measured. */
 	bpmHint: number | null;
 	keyHint: string | null;

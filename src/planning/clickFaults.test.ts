@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { findClickFaults } from "./clickFaults.ts";
+
+const song = { title: "Neon", bpm: 120, meter: "4/4", clickOn: true, clickOffsetSeconds: null };
+const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
+const click = { ...drums, fileName: "Click.wav", role: "click" } as const;
+
+const codesOf = (...show: Parameters<typeof findClickFaults>) =>
+	findClickFaults(...show).map(({ code }) => code);
+
+test.each([
+	["with the last four bars", { endSeconds: 52 }, []],
+	["before them", { endSeconds: 51.9 }, ["click_ends_early"]],
+	["somewhere", { endSeconds: 0 }, []],
+	["early, and is muted", { endSeconds: 30, muted: true }, []],
+])("a click of the song's own that ends %s", (_, own, codes) => {
+	const stems = [drums, { ...click, ...own }];
+	expect(codesOf(song, stems)).toEqual(codes);
+	// No other one would take its place.
+	expect(codesOf({ ...song, clickOn: false }, stems)).toEqual(codes.map((code) => `only_${code}`));
+});
+
+test.each([
+	["on the beats", { clickOffsetSeconds: 0.029 }, []],
+	["before them", { clickOffsetSeconds: -0.04 }, ["click_beside_music"]],
+	["between them, but no click is made", { clickOffsetSeconds: 0.25, clickOn: false }, []],
+	["on every second beat", { clickOffsetSeconds: -0.5 }, []],
+])("the band's click lies %s", (_, heard, codes) => {
+	expect(codesOf({ ...song, ...heard }, [drums])).toEqual(codes);
+	expect(codesOf({ ...song, ...heard }, [drums, click])).toEqual([]);
+});
