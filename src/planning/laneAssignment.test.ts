@@ -114,7 +114,7 @@ test.each([
 });
 
 test.each([
-	["timecode", "ltc", {}, 392 - 8, 192],
+	["timecode", "ltc", {}, 395 - 8, 193.5],
 	["a click", "click", {}, 396 - 8, 194],
 	["a click before a song without one", "click", { clickOn: false }, 400, 200],
 ])("under an overlapping song, %s gives way to the next", (_, role, next, durationBeats, durationSeconds) => {

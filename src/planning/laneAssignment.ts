@@ -11,9 +11,9 @@ import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { explainMissingLane } from "./missingStem.ts";
-import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
+import { audioEndBeat, type TimelinePlan, type TimelineSong } from "./setlistTimeline.ts";
 import { shareTimecode } from "./songHandover.ts";
-import { beatAfter, secondsBetween } from "./tempoMap.ts";
+import { secondsBetween } from "./tempoMap.ts";
 
 /** Which stem plays on which audio track of the set, when and for how long. */
 export interface LaneAssignmentPlan {
@@ -62,6 +62,8 @@ export type StemToPlace = Pick<
 	| "muted"
 	| "coveredByStems"
 > & { readonly role: string };
+
+const MILLISECOND = 0.001;
 
 /** A stem on its lane. */
 interface Clip {
@@ -195,18 +197,17 @@ function chooseLanes(
 }
 
 function audioEnd(stem: StemToPlace, song: TimelineSong, tempos: readonly TimelineSong[]): number {
-	const { contentStartBeat, durationBeats } = song;
-	const end = stem.durationSeconds
-		? beatAfter(tempos, contentStartBeat, stem.durationSeconds)
-		: contentStartBeat + durationBeats;
-	return roundTo(3, end);
+	return stem.durationSeconds ? audioEndBeat(song, stem.durationSeconds, tempos) : song.endBeat;
 }
 
 function describeClip(clip: Clip): LaneAssignment {
-	const { stem, song, group, lane, tempos, cutBeat } = clip;
+	const { stem, song, group, lane, tempos } = clip;
 	const { contentStartBeat, bpm } = song;
 	const lastBeat = lastBeatOf(clip);
 	const fileSeconds = stem.durationSeconds;
+	const playedSeconds = secondsBetween(tempos, contentStartBeat, lastBeat);
+	// Beats are rounded, so a file that plays to its end can seem a little longer than its clip.
+	const isCut = fileSeconds && fileSeconds - playedSeconds > MILLISECOND;
 	return {
 		stemId: stem.stemId,
 		songId: stem.songId,
@@ -216,8 +217,7 @@ function describeClip(clip: Clip): LaneAssignment {
 		assignmentIndexForRole: group.lanes.indexOf(lane) + 1,
 		startBeat: contentStartBeat,
 		durationBeats: roundTo(3, lastBeat - contentStartBeat),
-		durationSeconds:
-			fileSeconds && cutBeat ? secondsBetween(tempos, contentStartBeat, lastBeat) : fileSeconds,
+		durationSeconds: isCut ? playedSeconds : fileSeconds,
 		durationBeatsSource: fileSeconds
 			? `recomputed_from_sample_sec×bpm:${fileSeconds.toFixed(2)}s×${bpm}bpm`
 			: "song_timing_fallback",

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { planShow } from "../../test/plannedShow.ts";
 import { placeSongs } from "../../test/setlists.ts";
+import { roundTo } from "../core/numbers.ts";
+import { meterBarBeats } from "./setlistTimeline.ts";
 
 test("songs follow each other on bar lines, after their count-in and the gap", () => {
 	const { songs, totalLengthBeats } = placeSongs([
@@ -36,6 +39,28 @@ test("a song whose uncertain meter is written as 4/4 ends on a bar line of 4/4",
 	const { songs } = placeSongs([{ meter: "6/8", durationSeconds: 10 }], { meterPlan: { songMeters } });
 	expect(songs).toMatchObject([{ startBeat: 12, contentStartBeat: 15, endBeat: 35, stopBeat: 36 }]);
 });
+
+test.each(["2/4", "3/4", "4/4", "5/4", "6/4", "6/8", "7/8", "9/8", "12/8"])(
+	"in %s and every usual tempo, songs that were bounced to the bar line join on the same lane without a gap",
+	(timeSignature) => {
+		const tempos = Array.from({ length: 141 }, (_, index) =>
+			[0, 1 / 3, 1 / 2, 2 / 3].map((part) => 60 + index + part),
+		);
+		const songBeats = 48 * meterBarBeats(timeSignature);
+		const songs = tempos.flat().map((tempo) => {
+			const durationSeconds = roundTo(3, (songBeats * 60) / tempo);
+			return { bpm: roundTo(2, tempo), durationSeconds, timeSignature, placementGapBars: 0, stems: [{}] };
+		});
+		const { timelinePlan, laneAssignmentPlan } = planShow(songs);
+		const [first] = timelinePlan.songs;
+		const apart = timelinePlan.songs.filter(
+			({ startBeat }, index) => startBeat !== (first?.startBeat ?? 0) + index * songBeats,
+		);
+		expect(apart).toEqual([]);
+		expect(new Set(laneAssignmentPlan.laneAssignments.map(({ targetTrack }) => targetTrack)).size).toBe(1);
+		expect(laneAssignmentPlan.warnings).toEqual([]);
+	},
+);
 
 test("an overlap never reaches back before the audio of the song that plays", () => {
 	const { songs } = placeSongs([{ durationSeconds: 2 }, { gapBarsBefore: -16, countInBars: 0 }]);

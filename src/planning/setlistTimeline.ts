@@ -2,11 +2,15 @@ import type { SongMeterEntry } from "../analysis/songs/sessionAnalysisBuilder.ts
 import type { SongDeepRow } from "../analysis/songs/songDeepAnalyzer.ts";
 import { roundTo } from "../core/numbers.ts";
 import { parseTimeSignature } from "../live-set/timeSignature.ts";
+import { beatAfter, secondsBetween, type TempoChange } from "./tempoMap.ts";
 
 export const DEFAULT_TIMELINE_GAP_BARS = 16;
 
 /** Between two songs Live shows 4/4. */
 const GAP_BAR_BEATS = 4;
+
+/** Lengths are rounded, and bounces run on a little. That is no reason for another bar. */
+const PAST_BAR_LINE_SECONDS = 0.02;
 
 /** Where every song lies on Live's timeline, in quarter-note beats. */
 export interface TimelinePlan {
@@ -45,6 +49,8 @@ export interface TimelineSong {
 	meter: string;
 	meterConfidence: number;
 	barBeats: number;
+	/** Of the bars that Live shows, where the meter is too uncertain for the set. */
+	liveBarBeats: number;
 	gapBarsBefore: number | null;
 	gapBarsAfter: number;
 	/** The next song joins seamlessly or overlaps, so playback must not stop here. */
@@ -97,7 +103,7 @@ export function buildGoldTimeline(
 			suppressStopMarker: next !== undefined && gapBarsAfter <= 0,
 		});
 		songs.push(song);
-		nextStart = startAfter(song, liveBarBeats);
+		nextStart = startAfter(song);
 	}
 	const songsWithoutLength = songs.filter(({ warnings }) => warnings.length > 0);
 	const isFallback = songsWithoutLength.length > 0;
@@ -122,9 +128,10 @@ function placeSong(
 	const barBeats = meterBarBeats(row.meter);
 	const countInBeats = roundTo(3, row.countInBars * barBeats);
 	const contentStartBeat = roundTo(3, startBeat + countInBeats);
-	const measuredBeats = roundTo(3, (row.durationSeconds * row.bpm) / 60);
-	const durationBeats = measuredBeats || 1;
-	const endBeat = roundTo(3, contentStartBeat + durationBeats);
+	const place = { startBeat, contentStartBeat, liveBarBeats, bpm: row.bpm };
+	const audioEnd = audioEndBeat(place, row.durationSeconds, [place]);
+	const hasLength = audioEnd > contentStartBeat;
+	const endBeat = hasLength ? audioEnd : contentStartBeat + 1;
 	return {
 		songId: row.songId,
 		title: row.title,
@@ -136,21 +143,39 @@ function placeSong(
 		clickOn: row.clickOn,
 		endBeat,
 		stopBeat: alignToBarFromOrigin(endBeat, startBeat, liveBarBeats),
-		durationBeats,
+		durationBeats: roundTo(3, endBeat - contentStartBeat),
 		durationSeconds: row.durationSeconds,
 		bpm: row.bpm,
 		bpmConfidence: row.bpmConfidence,
 		meter: row.meter,
 		meterConfidence: row.meterConfidence,
 		barBeats,
+		liveBarBeats,
 		...gaps,
-		warnings: measuredBeats ? [] : ["duration_fallback_applied"],
+		warnings: hasLength ? [] : ["duration_fallback_applied"],
 	};
 }
 
+/** Where audio ends that begins with its song's and plays through these tempos. */
+export function audioEndBeat(
+	{
+		startBeat,
+		contentStartBeat,
+		liveBarBeats,
+	}: Pick<TimelineSong, "startBeat" | "contentStartBeat" | "liveBarBeats">,
+	seconds: number,
+	tempos: readonly TempoChange[],
+): number {
+	const endBeat = beatAfter(tempos, contentStartBeat, seconds);
+	const barLine = startBeat + Math.floor((endBeat - startBeat) / liveBarBeats) * liveBarBeats;
+	const endsOnBarLine =
+		barLine > contentStartBeat && secondsBetween(tempos, barLine, endBeat) < PAST_BAR_LINE_SECONDS;
+	return roundTo(3, endsOnBarLine ? barLine : endBeat);
+}
+
 /** An overlap counts in the bars of the song that still plays, and leaves it at least its first beat. */
-function startAfter(song: TimelineSong, liveBarBeats: number): number {
-	const { startBeat, contentStartBeat, stopBeat, gapBarsAfter } = song;
+function startAfter(song: TimelineSong): number {
+	const { startBeat, contentStartBeat, stopBeat, liveBarBeats, gapBarsAfter } = song;
 	if (gapBarsAfter >= 0) return stopBeat + gapBarsAfter * GAP_BAR_BEATS;
 	const earliestStart = alignToBarFromOrigin(contentStartBeat + 1, startBeat, liveBarBeats);
 	return Math.max(earliestStart, stopBeat + gapBarsAfter * liveBarBeats);

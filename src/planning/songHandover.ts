@@ -14,6 +14,8 @@ export interface BeatRange {
 
 /** A desk wants to hear some timecode before it has to fire the first cue. */
 const TIMECODE_LEAD_SECONDS = 2;
+/** This much is enough for it, where the song before still plays and may have a last cue to fire. */
+const SHORTEST_LEAD_SECONDS = 0.5;
 const SHORTEST_TIMECODE_BEATS = 1;
 
 /** A click, guide or timecode that a song brings itself is found by this. Sets hold rounded beats. */
@@ -25,8 +27,9 @@ export function startsWithAudio(
 }
 
 /**
- * Where each song's timecode lies. It begins at the song's marker or two seconds before the audio; what the song
- * before still plays ends there. A song that would be over before it has begun is left without: null.
+ * Where each song's timecode lies. It begins at the song's marker or two seconds before the audio, but not while
+ * the song before plays, unless that leaves it less than half a second. What the song before still plays ends
+ * there. A song that would be over before it has begun is left without: null.
  *
  * `ownEnds` has the end of the timecode that a song brings itself. Such a stem begins with the audio.
  */
@@ -37,7 +40,9 @@ export function shareTimecode(
 	const takeovers = songs.map(({ contentStartBeat }, index) => {
 		if (ownEnds[index] != null) return contentStartBeat;
 		const contentSeconds = secondsBetween(songs, 0, contentStartBeat);
-		return beatAfter(songs, 0, Math.max(0, contentSeconds - TIMECODE_LEAD_SECONDS));
+		const beatBefore = (seconds: number) => beatAfter(songs, 0, Math.max(0, contentSeconds - seconds));
+		const lastEnd = songs[index - 1]?.stopBeat ?? 0;
+		return Math.min(Math.max(beatBefore(TIMECODE_LEAD_SECONDS), lastEnd), beatBefore(SHORTEST_LEAD_SECONDS));
 	});
 	const ends = songs.map(({ stopBeat }, index) => ownEnds[index] ?? stopBeat);
 	const ranges: (BeatRange | null)[] = [];

@@ -1,5 +1,5 @@
 /** Where a song's tempo sets in; it holds until the next one does. */
-interface TempoChange {
+export interface TempoChange {
 	readonly startBeat: number;
 	readonly bpm: number;
 }

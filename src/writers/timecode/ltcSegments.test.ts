@@ -33,25 +33,28 @@ test("a lead that is no whole number of frames begins with the next one", () => 
 	expect(song).toMatchObject({ startBeat: 4.001, startTC: "00:59:54:26", downbeatTC: "01:00:00:00" });
 });
 
-test("where songs join or overlap, the next one's timecode takes over two seconds before its audio", () => {
+test("a song's timecode waits for the song before, but begins half a second before its own audio", () => {
 	const { segments } = planAll([
 		{},
 		{ countInBars: 0, gapBarsBefore: 0 },
 		{ countInBars: 2, gapBarsBefore: -4 },
+		{ countInBars: 2, gapBarsBefore: -1 },
 	]);
 	expect(segments).toMatchObject([
-		{ startBeat: 4, endBeat: 404, endTC: "01:03:18:00" },
-		{ startBeat: 404, endBeat: 796, startTC: "01:59:58:00", downbeatTC: "02:00:00:00" },
-		{ startBeat: 796, startTC: "02:59:58:00", downbeatTC: "03:00:00:00", endTC: "03:03:20:00" },
+		{ startBeat: 4, endBeat: 407, endTC: "01:03:19:15" },
+		{ startBeat: 407, endBeat: 799, startTC: "01:59:59:15", downbeatTC: "02:00:00:00" },
+		{ startBeat: 799, endBeat: 1200, startTC: "02:59:59:15", downbeatTC: "03:00:00:00" },
+		// The song before ends in the middle of the count-in.
+		{ startBeat: 1200, startTC: "03:59:58:00", downbeatTC: "04:00:00:00", endTC: "04:03:20:00" },
 	]);
 });
 
 test("a song that the next one leaves no room goes without, and costs the song before nothing", () => {
-	const short = { countInBars: 0, gapBarsBefore: -2, durationSeconds: 1 };
+	const short = { countInBars: 0, gapBarsBefore: -2, durationSeconds: 0.5, meter: "2/4", bpm: 180 };
 	const { segments, others, warnings } = planAll([{}, short, { countInBars: 0, gapBarsBefore: -16 }]);
 	expect(segments).toMatchObject([
-		{ index: 0, endBeat: 400 },
-		{ index: 2, startBeat: 400 },
+		{ index: 0, endBeat: 400.5 },
+		{ index: 2, startBeat: 400.5 },
 	]);
 	expect(others).toMatchObject([{ index: 1, hasOwnTimecode: false }]);
 	expect(warnings).toEqual([tell("timecode_without_room", { song: "Title 2" })]);
@@ -72,7 +75,7 @@ test("a song with its own timecode gets none, and nothing runs into it", () => {
 	const { segments, others } = planAll(songs, [{ startBeat: 404, endBeat: 800 }]);
 	expect(segments).toMatchObject([
 		{ index: 0, endBeat: 404 },
-		{ index: 2, startBeat: 800, startTC: "02:59:58:00" },
+		{ index: 2, startBeat: 803, startTC: "02:59:59:15" },
 	]);
 	expect(others).toMatchObject([{ index: 1, hasOwnTimecode: true }]);
 });
