@@ -32,6 +32,11 @@ test.each([
 	["Stop in the Name of Love", "“Stop in the Name of Love”"],
 	["SONG END", "“SONG END”"],
 	["Stopped Clocks", "Stopped Clocks"],
+	["*** Encore ***", "“*** Encore ***”"],
+	[">> Forward", "“>> Forward”"],
+	[". Dot", "“. Dot”"],
+	[".38 Special", ".38 Special"],
+	["[Interlude]", "“[Interlude]”"],
 ])("the song %s never reads as a command", (title, expected) => {
 	expect(formatSongLocator({ title })).toBe(expected);
 });

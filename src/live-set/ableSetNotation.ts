@@ -84,9 +84,11 @@ export function formatSongLocator(song: {
 	]);
 }
 
-/** A song called "STOP" would stop the show at its first beat. */
+/** What AbleSet reads as something else than a song: "STOP" would stop the show, and "* Encore" is a remark. */
+const NO_TITLE = /^(?:auto)?stop\b|^song end\b|^[*>[]|^\.\s/i;
+
 function asTitle(title: string): string {
-	return /^(?:auto)?stop\b|^song end\b/i.test(title) ? `“${title}”` : title;
+	return NO_TITLE.test(title) ? `“${title}”` : title;
 }
 
 export function formatSectionLocator(section: AbleSetSection): string {

@@ -27,6 +27,7 @@ function planFor(
 			name,
 			startSeconds,
 			startBeat: startSeconds * 2,
+			endSeconds: null,
 			confidence,
 			source: "audio_engine",
 		})),

@@ -9,8 +9,10 @@ import {
 	formatSectionLocator,
 	formatSongLocator,
 	formatStopLocator,
+	titleCaseSectionName,
 } from "../live-set/ableSetNotation.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
+import { sectionsEndBeat } from "./songHandover.ts";
 
 const SECTION_LOCATOR_MODES = ["all", "flagged-only", "none"] as const;
 type SectionLocatorMode = (typeof SECTION_LOCATOR_MODES)[number];
@@ -43,6 +45,8 @@ export interface SectionLocator {
 	type: "section";
 	songId: string;
 	sectionName: string;
+	/** As AbleSet shows it. */
+	clipName: string;
 	name: string;
 	beat: number;
 	confidence: number;
@@ -72,7 +76,7 @@ type AbleSetLocatorOptions = AbleSetOptions & { stopJumpBehavior?: string };
 
 export type SongWithSections = Pick<SongDeepRow, "songId" | AbleSetFlagMap> & {
 	readonly ableSet: AbleSetLocatorOptions;
-	readonly sections: readonly Omit<DeepSection, "endBeat" | "endSeconds">[];
+	readonly sections: readonly Omit<DeepSection, "endBeat">[];
 };
 
 export function buildGoldLocatorPlan(
@@ -86,9 +90,10 @@ export function buildGoldLocatorPlan(
 	const rows = new Map(songDeepAnalysis.songs.map((row) => [row.songId, row]));
 	const modeOf = (row: SongWithSections) => (ableSet && hasSectionLocators(row) ? mode : "none");
 	const sections = songs
-		.flatMap((song) => {
+		.flatMap((song, index) => {
 			const row = rows.get(song.songId);
-			return row ? planSections(song, row, modeOf(row)) : [];
+			const endBeat = sectionsEndBeat(song, songs[index + 1]);
+			return row ? planSections(song, row, modeOf(row)).filter(({ beat }) => beat < endBeat) : [];
 		})
 		// What the user set a pause or a loop at is a section, however unsure the analysis was.
 		.filter(({ confidence, sectionFlags }) => confidence >= minSectionConfidence || isFlagged(sectionFlags));
@@ -162,15 +167,12 @@ function songLocator(
 }
 
 function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLocatorMode): SectionLocator[] {
-	const starts = row.sections.map(({ startBeat, startSeconds }) => ({
-		startSeconds: startSeconds ?? (startBeat * 60) / song.bpm,
-	}));
 	return row.sections.map((section, index) => {
 		const sectionFlags: SectionFlags = {
-			loopN: sectionOption(row.sectionLoops, starts, index) ?? 0,
-			pause: sectionOption(row.sectionPause, starts, index) ?? false,
-			loopFull: sectionOption(row.sectionLoopFull, starts, index) ?? false,
-			quickJump: sectionOption(row.sectionQuickJump, starts, index) ?? false,
+			loopN: sectionOption(row.sectionLoops, row.sections, index) ?? 0,
+			pause: sectionOption(row.sectionPause, row.sections, index) ?? false,
+			loopFull: sectionOption(row.sectionLoopFull, row.sections, index) ?? false,
+			quickJump: sectionOption(row.sectionQuickJump, row.sections, index) ?? false,
 		};
 		const beat = roundTo(3, song.contentStartBeat + section.startBeat);
 		const ownFlags = { ...sectionFlags, pause: sectionFlags.pause && beat !== song.contentStartBeat };
@@ -182,6 +184,7 @@ function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLo
 			type: "section",
 			songId: song.songId,
 			sectionName,
+			clipName: titleCaseSectionName(section.name),
 			name: arrangementLocator
 				? formatSectionLocator({ ...ownFlags, name: section.name, loopCount: ownFlags.loopN })
 				: numbered(song, sectionName),

@@ -65,6 +65,17 @@ export function shareTimecode(
 }
 
 /**
+ * Up to where sections are a song's own: from the next song's locator on, which stands before its count-in, AbleSet
+ * takes them for that song's.
+ */
+export function sectionsEndBeat(
+	{ stopBeat }: Pick<TimelineSong, "stopBeat">,
+	next: Pick<TimelineSong, "startBeat"> | undefined,
+): number {
+	return Math.min(stopBeat, next?.startBeat ?? stopBeat);
+}
+
+/**
  * Where a generated click ends. The next song's takes over with its audio. A marker that changes the tempo ends
  * the old click at once, since it no longer fits the audio that still plays.
  */

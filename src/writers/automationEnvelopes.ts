@@ -6,6 +6,7 @@ import {
 	readAttrInt,
 	readAttrValue,
 	type TagBlock,
+	writeAttrValue,
 } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { encodeLiveTimeSignature } from "../live-set/timeSignature.ts";
@@ -93,6 +94,19 @@ function mixerOf(track: string): string {
 
 function targetId(parameter: TagBlock | undefined): number | null {
 	return (parameter && readAttrInt(parameter.content, "AutomationTarget", "Id")) ?? null;
+}
+
+/** What a parameter of the track's mixer stands at where no automation moves it. */
+export function setManual(
+	track: string,
+	parameter: string,
+	value: number | boolean,
+	offset: number,
+): TextEdit[] {
+	const block = findTagBlock(track, parameter);
+	if (!block) return [];
+	const text = writeAttrValue(block.content, "Manual", value);
+	return [{ start: offset + block.start, end: offset + block.end, text }];
 }
 
 /**

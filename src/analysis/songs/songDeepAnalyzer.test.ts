@@ -121,6 +121,10 @@ test("sections lie on the song's bars, those of the user on its beats", () => {
 	expect(analyze({ ...song, sections: [section("Drop", 31.1, "user")] })?.sections).toMatchObject([
 		{ name: "Drop", startBeat: 62, startSeconds: 31 },
 	]);
+	const ending = ["user", "audio"].map((source, index) => section("Outro", 59.9 + index, source));
+	expect(analyze({ ...song, sections: [section("Verse", 0), ...ending] })?.sections).toMatchObject([
+		{ name: "Verse", endBeat: 120 },
+	]);
 	const heard = { durationSeconds: 60, sections: [{ ...section("Part", 0), confidence: 0.4 }] };
 	const stems = [stemRow({ role: "click" }, { ...heard, sections: found }), stemRow({}, heard)];
 	expect(analyze(song, stems)?.sections).toMatchObject([{ name: "Part", confidence: 0.6 }]);

@@ -1,6 +1,7 @@
 import { roundTo } from "../../core/numbers.ts";
-import type { SongModel } from "../../core/project/songModel.ts";
+import type { SongModel, SongSection } from "../../core/project/songModel.ts";
 import {
+	beginsInSong,
 	type GridSection,
 	mergeAndRenumberSections,
 	meterBeatsForSong,
@@ -28,12 +29,10 @@ export interface SectionsDecision {
 /** Less sure ones get no clip and no locator, and what the user sees of a song has to be in the set. */
 const LOWEST_SECTION_CONFIDENCE = 0.6;
 
+type SectionsOfSong = Pick<SongModel, "sections" | "timeSignature">;
+
 /** The song's sections on its bar grid; without any, its start and its end. */
-export function getSongSections(
-	song: Pick<SongModel, "sections" | "timeSignature">,
-	durationBeats: number,
-	bpm: number,
-): SectionsDecision {
+export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm: number): SectionsDecision {
 	if (song.sections.length === 0) {
 		return {
 			sections: fallbackSections(durationBeats),
@@ -42,18 +41,18 @@ export function getSongSections(
 			sectionsWarnings: ["sections_unavailable_using_start_stop"],
 		};
 	}
-	const placed = song.sections.map((section) => {
-		const startBeat = section.localStartBeat ?? (section.startSeconds * bpm) / 60;
+	const { inSong } = splitAtSongEnd(song, durationBeats, bpm);
+	const heard = inSong.map((section) => {
 		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
 		return {
 			name: section.name.trim() || "SECTION",
-			startBeat: roundTo(3, startBeat),
+			startBeat: roundTo(3, startBeatOf(section, bpm)),
 			endBeat: roundTo(3, endBeat),
 			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, section.confidence || 0),
 			source: section.source ?? "metadata",
 		};
 	});
-	const { sections, warnings } = placeOnBarGrid(placed, {
+	const { sections, warnings } = placeOnBarGrid(heard, {
 		bpm,
 		meterBeats: meterBeatsForSong(song),
 		songEndBeat: durationBeats,
@@ -68,6 +67,28 @@ export function getSongSections(
 		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
 		sectionsWarnings: warnings,
 	};
+}
+
+/**
+ * After a stem was removed or a shorter edit came, a song can have sections beyond its end. They are not in the
+ * show, but stay in the project: the longer version may come back.
+ */
+export function splitAtSongEnd(
+	{ sections, timeSignature }: SectionsOfSong,
+	durationBeats: number,
+	bpm: number,
+): { inSong: SongSection[]; beyondEnd: SongSection[] } {
+	const grid = { meterBeats: meterBeatsForSong({ timeSignature }), songEndBeat: durationBeats };
+	const isInSong = (section: SongSection) =>
+		beginsInSong({ startBeat: startBeatOf(section, bpm), source: section.source }, grid);
+	return {
+		inSong: sections.filter(isInSong),
+		beyondEnd: sections.filter((section) => !isInSong(section)),
+	};
+}
+
+function startBeatOf({ localStartBeat, startSeconds }: SongSection, bpm: number): number {
+	return localStartBeat ?? (startSeconds * bpm) / 60;
 }
 
 function fallbackSections(durationBeats: number): DeepSection[] {

@@ -1,6 +1,6 @@
 import type { IdSource } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";
-import { findTagBlock, readAttrInt, writeAttrValue } from "../../live-set/tagBlocks.ts";
+import { findTagBlock, readAttrInt } from "../../live-set/tagBlocks.ts";
 import type { TextEdit } from "../../live-set/textEdits.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
 import type { LaneAssignment } from "../../planning/laneAssignment.ts";
@@ -10,6 +10,7 @@ import {
 	buildAutomationEnvelopeXml,
 	buildStepAutomationEvents,
 	envelopeEdits,
+	setManual,
 	speakerTargetId,
 	volumeTargetId,
 } from "../../writers/automationEnvelopes.ts";
@@ -95,12 +96,4 @@ function stepEnvelope(
 ): string {
 	const events = buildStepAutomationEvents(realSteps(steps, initialValue), initialValue);
 	return buildAutomationEnvelopeXml({ pointeeId, events, allocId, eventType });
-}
-
-/** What a parameter of the track's mixer stands at where no automation moves it. */
-function setManual(track: string, parameter: string, value: number | boolean, offset: number): TextEdit[] {
-	const block = findTagBlock(track, parameter);
-	if (!block) return [];
-	const text = writeAttrValue(block.content, "Manual", value);
-	return [{ start: offset + block.start, end: offset + block.end, text }];
 }

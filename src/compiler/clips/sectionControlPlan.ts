@@ -1,9 +1,10 @@
 import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
-import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../../live-set/ableSetNotation.ts";
+import { ABLESET_SECTIONS_TRACK_NAME } from "../../live-set/ableSetNotation.ts";
 import type { PlannedLocator } from "../../planning/locatorPlan.ts";
 import type { PlannedShow } from "../../planning/plannedShow.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
+import { sectionsEndBeat } from "../../planning/songHandover.ts";
 
 /** The clips that show every song's sections, in the arrangement and in AbleSet. */
 export interface MidiControlPlan {
@@ -102,8 +103,7 @@ export function buildMidiControlPlan(
 		stage: "midi_control_plan",
 		sectionsTrack: ABLESET_SECTIONS_TRACK_NAME,
 		generatedClips: songs.flatMap((song, index) => {
-			// A song that overlaps the next one hands the track over to it.
-			const endBeat = Math.min(song.stopBeat, songs[index + 1]?.contentStartBeat ?? song.stopBeat);
+			const endBeat = sectionsEndBeat(song, songs[index + 1]);
 			const marks = markSections(song, endBeat, locators.get(song.songId) ?? [], sectionConfidenceThreshold);
 			return planClips(song.songId, endBeat, marks);
 		}),
@@ -135,7 +135,7 @@ function markSections(
 				? [
 						{
 							startBeat: locator.beat,
-							name: titleCaseSectionName(locator.sectionName.replace(/^\d+\s+/, "")),
+							name: locator.clipName,
 							source: "section_analysis",
 							confidence: locator.confidence,
 						},

@@ -8,6 +8,11 @@ import {
 	settleSectionFlags,
 } from "./sectionFlags.ts";
 
+/** Sections that follow each other; the project may have others behind the last one. */
+function list(starts: number[], songEnd: number | null = null) {
+	return starts.map((startSeconds, index) => ({ startSeconds, endSeconds: starts[index + 1] ?? songEnd }));
+}
+
 test("a section's key is its start in tenths of a second", () => {
 	const starts = [0, 85.149, 85.151, 12.25, 0.15, "7", " ", undefined, -0.01];
 	const keys = ["0.0", "85.1", "85.2", "12.3", "0.1", "7.0", null, null, null];
@@ -22,16 +27,18 @@ test("an option is found again near its time, the nearest first", () => {
 });
 
 test("a section never gets its neighbour's option", () => {
-	const sections = [0, 10, 12, 30].map((startSeconds) => ({ startSeconds }));
+	const sections = list([0, 10, 12, 30]);
 	const options = (key: string) =>
 		sections.map((_, index) => sectionOption({ [key]: true }, sections, index));
 	expect(options("12.0")).toEqual([undefined, undefined, true, undefined]);
 	expect(options("10.4")).toEqual([undefined, true, undefined, undefined]);
 	expect(options("27.5")).toEqual([undefined, undefined, undefined, true]);
+	expect(sectionOption({ "32.0": true }, sections, 3)).toBe(true);
+	expect(sectionOption({ "32.0": true }, list([0, 30], 32), 1)).toBeUndefined();
 });
 
 test("options move to the starts of the sections that find them", () => {
-	const sections = [0, 10, 12, 30].map((startSeconds) => ({ startSeconds }));
+	const sections = list([0, 10, 12, 30]);
 	const flags = { "1.4": "intro", "2.2": "hidden", "11.0": "once", "27.5": "solo", "20.0": "of no section" };
 	const settled = { "0.0": "intro", "10.0": "once", "30.0": "solo", "20.0": "of no section" };
 	expect(settleSectionFlags(flags, sections)).toEqual(settled);

@@ -9,6 +9,12 @@ export type SectionFlag = string | number | boolean;
 /** A section's start as records and files hold it. */
 export type SectionStart = number | string | null | undefined;
 
+/** Where a section lies, as far as it is known. */
+export interface SectionSpan {
+	readonly startSeconds: number | null;
+	readonly endSeconds: number | null;
+}
+
 type MaybeMap<Value extends SectionFlag> = Readonly<SectionFlagMap<Value>> | null | undefined;
 
 export const SECTION_FLAG_PRECISION_SECONDS = 0.1;
@@ -43,21 +49,25 @@ export function resolveSectionFlag<Value extends SectionFlag>(
 
 /**
  * The option of one section of a list: looks at most half-way to the nearest other section, so that no
- * section gets its neighbour's option.
+ * section gets its neighbour's option. Behind the last one, the project may have those of a longer version.
  */
 export function sectionOption<Value extends SectionFlag>(
 	flagsMap: MaybeMap<Value>,
-	sections: readonly { readonly startSeconds: number }[],
+	sections: readonly SectionSpan[],
 	index: number,
 ): Value | undefined {
-	const start = sections[index]?.startSeconds;
-	return start === undefined ? undefined : resolveSectionFlag(flagsMap, start, reachAround(start, sections));
+	const start = sections[index]?.startSeconds ?? null;
+	return start === null ? undefined : resolveSectionFlag(flagsMap, start, reachAround(start, sections));
 }
 
-function reachAround(start: number, sections: readonly { readonly startSeconds: number }[]): number {
+function reachAround(start: number, sections: readonly SectionSpan[]): number {
+	const neighbours = [
+		...sections.map(({ startSeconds }) => startSeconds ?? start),
+		sections.at(-1)?.endSeconds ?? start,
+	];
 	let reach = SECTION_FLAG_TOLERANCE_SECONDS;
-	for (const { startSeconds } of sections) {
-		if (startSeconds !== start) reach = Math.min(reach, Math.abs(startSeconds - start) / 2);
+	for (const neighbour of neighbours) {
+		if (neighbour !== start) reach = Math.min(reach, Math.abs(neighbour - start) / 2);
 	}
 	return reach;
 }
@@ -68,7 +78,7 @@ function reachAround(start: number, sections: readonly { readonly startSeconds: 
  */
 export function settleSectionFlags<Value extends SectionFlag>(
 	flagsMap: MaybeMap<Value>,
-	sections: readonly { readonly startSeconds: number }[],
+	sections: readonly (SectionSpan & { readonly startSeconds: number })[],
 ): SectionFlagMap<Value> {
 	const withoutSection: SectionFlagMap<Value> = { ...flagsMap };
 	const settled: SectionFlagMap<Value> = {};

@@ -8,6 +8,9 @@ export interface GridSection {
 	source?: string;
 }
 
+/** Lengths are rounded, and recordings run on a little. */
+const SHORTEST_SECTION_BEATS = 0.1;
+
 type Meter = string | number | null | undefined;
 
 /** Quarter-note beats per bar, which Live's timeline counts: 3 in 6/8, 3.5 in 7/8. */
@@ -27,14 +30,12 @@ export function quantizeSectionsToBarGrid<Section extends GridSection>(
 	options: { meterBeats?: number; songEndBeat?: number | null } = {},
 ) {
 	const meterBeats = barLength(options.meterBeats);
-	// Where a bar ends between two quarters, so does a beat.
-	const beat = [1, 0.5].find((length) => meterBeats % length === 0) ?? 0.25;
 	const sorted = sections
 		.filter((section) => Number.isFinite(section.startBeat))
 		.sort((a, b) => a.startBeat - b.startBeat);
 	const placed: PlacedSection<Section>[] = [];
 	for (const section of sorted) {
-		const unit = isHandSet(section) ? beat : meterBeats;
+		const unit = gridUnit(section, meterBeats);
 		const start = snap(section.startBeat, unit);
 		place(placed, { section, unit, start, reach: Math.max(start, section.endBeat ?? start) });
 	}
@@ -49,6 +50,22 @@ export function quantizeSectionsToBarGrid<Section extends GridSection>(
 		snappedCount: placed.filter(({ section, start }) => Math.abs(section.startBeat - start) > 0.001).length,
 		mergedCount: sorted.length - placed.length,
 	};
+}
+
+/** Whether a section begins before the song ends, once it lies on the grid. */
+export function beginsInSong(
+	section: Pick<GridSection, "startBeat" | "source">,
+	{ meterBeats, songEndBeat }: { meterBeats: number; songEndBeat: number },
+): boolean {
+	const start = snap(section.startBeat, gridUnit(section, meterBeats));
+	return songEndBeat - start >= SHORTEST_SECTION_BEATS;
+}
+
+/** A detected section lies on a bar, a hand-set one on a beat. */
+function gridUnit(section: Pick<GridSection, "source">, meterBeats: number): number {
+	if (!isHandSet(section)) return meterBeats;
+	// Where a bar ends between two quarters, so does a beat.
+	return [1, 0.5].find((length) => meterBeats % length === 0) ?? 0.25;
 }
 
 interface PlacedSection<Section> {
@@ -146,7 +163,7 @@ export function baseLabel(name: string | null | undefined): string {
 	return (name ?? "").replace(/\s+\d+\s*$/, "").trim() || "Section";
 }
 
-function isHandSet(section: GridSection): boolean {
+function isHandSet(section: Pick<GridSection, "source">): boolean {
 	return /user/i.test(section.source ?? "");
 }
 

@@ -13,7 +13,7 @@ import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
-import { sectionsInShow } from "./sectionsInShow.ts";
+import { sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
 import { songIsAnalyzed } from "./songsToAnalyse.ts";
@@ -121,7 +121,8 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	if (!decision.changed) return;
 	song.detectedSections = decision.detectedSections;
 	if (decision.protected) return;
-	const sections = sectionsInShow(song, decision.sections);
+	const detected = decision.sections;
+	const sections = [...sectionsInShow(song, detected), ...sectionsBeyondEnd(song, detected)];
 	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 

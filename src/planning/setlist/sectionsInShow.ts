@@ -1,4 +1,4 @@
-import { getSongSections } from "../../analysis/songs/songSections.ts";
+import { getSongSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
@@ -34,6 +34,13 @@ export function sectionsInShow(song: SetlistSong, sections = song.sections ?? []
 		})),
 		durationSeconds,
 	).sections;
+}
+
+/** Those of a longer version of the song. Nobody sees them, so edits leave them as they are. */
+export function sectionsBeyondEnd(song: SetlistSong, sections = song.sections ?? []): SectionRecord[] {
+	const { bpm, durationSeconds } = sectionGrid(song, sections);
+	const { timeSignature } = song;
+	return splitAtSongEnd({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm).beyondEnd;
 }
 
 /** For a song out of a file: sections from its start to its end, and each option at its section's own key. */

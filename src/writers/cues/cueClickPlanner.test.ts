@@ -147,6 +147,12 @@ test("a section repeats in its last bar, the last one up to the end of the song"
 	// AbleSet loops no further than to the next song's locator.
 	const overlapped = plan([song, { gapBarsBefore: -1, countInBars: 0 }]);
 	expect(overlapped.counts).toEqual(["28 repeat", "29 2", "30 3", "31 4"]);
+	const later = { sections: sectionsAt(0, 8, 12, 14), sectionLoops: { "8.0": 4, "12.0": 4 } };
+	const early = plan([
+		{ ...song, ...later },
+		{ gapBarsBefore: -4, countInBars: 0 },
+	]);
+	expect(early.counts).toEqual(["16 repeat", "17 2", "18 3", "19 4"]);
 });
 
 test("AbleSet hears the count from the voice of the cues, and no intro", () => {

@@ -7,10 +7,11 @@ import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { convertPartsToLive11, detectAlsVersion } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
-import { collectTopLevelTracks } from "../../live-set/tracks.ts";
+import { collectTopLevelTracks, findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
+import { setManual } from "../automationEnvelopes.ts";
 import { midiClipEdits } from "../clips/midiClipWriter.ts";
 import { backUpSet } from "../setBackups.ts";
 import {
@@ -129,7 +130,7 @@ function embed(
 	const allocId = createIdAllocator(xml);
 	const tracksWithRacks = collectTopLevelTracks(xml);
 	const clipsWritten: Record<string, number> = {};
-	const edits: TextEdit[] = [];
+	const edits = switchRepeats(tracksWithRacks, ableSet);
 	for (const track of tracks) {
 		if (clips[track].length === 0) continue;
 		const trackEdits = midiClipEdits(tracksWithRacks, track, clips[track], allocId);
@@ -143,6 +144,15 @@ function embed(
 	}
 	const done = { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
 	return { ...done, wantClick: wantClick && show.songs.some(({ songId }) => !ownClicks.has(songId)) };
+}
+
+/**
+ * AbleSet opens the track while a section loops. Where it is not running, nothing loops, and nobody should hear of
+ * repeats. Without AbleSet, the track counts in.
+ */
+function switchRepeats(tracks: readonly TrackEntry[], ableSet: boolean): TextEdit[] {
+	const track = findTrackByName(tracks, COUNTIN_TRACK, "MidiTrack");
+	return track ? setManual(track.xml, "Speaker", !ableSet, track.start) : [];
 }
 
 function readRacks(tracks: readonly CueTrack[]): Map<CueTrack, string> {

@@ -106,17 +106,14 @@ function placeSections(
 	{ pulseBeats }: PulseGrid,
 ): CueSection[] {
 	if (sections.length === 0) return [];
-	const placed = getSongSections({ sections, timeSignature: meter }, endBeat - contentStartBeat, bpm);
-	const starts = placed.sections.map(({ startBeat }) => ({
-		startBeat,
-		startSeconds: (startBeat * 60) / bpm,
-	}));
-	return starts.map(({ startBeat }, index) => ({
+	const song = { sections, timeSignature: meter };
+	const { sections: placed } = getSongSections(song, endBeat - contentStartBeat, bpm);
+	return placed.map(({ startBeat }, index) => ({
 		beat: contentStartBeat + Math.round(startBeat / pulseBeats) * pulseBeats,
-		cueId: sectionOption(sectionCues, starts, index) ?? "",
-		hasLongLead: sectionOption(sectionCueLeads, starts, index) === "four_bars",
+		cueId: sectionOption(sectionCues, placed, index) ?? "",
+		hasLongLead: sectionOption(sectionCueLeads, placed, index) === "four_bars",
 		// The count is of all passes: one is no loop.
-		isLooped: Number(sectionOption(sectionLoops, starts, index)) > 1,
+		isLooped: Number(sectionOption(sectionLoops, placed, index)) > 1,
 	}));
 }
 
@@ -219,7 +216,7 @@ export function planLoopRepeatNotes(
 ): CueNote[] {
 	const songEnd = Math.min(place.stopBeat, nextStartBeat);
 	const { barBeats, pulseBeats, pulsesPerBar } = grid;
-	const inOrder = sections.toSorted((a, b) => a.beat - b.beat);
+	const inOrder = sections.filter(({ beat }) => beat < songEnd).toSorted((a, b) => a.beat - b.beat);
 	return inOrder.flatMap(({ beat, isLooped }, index) => {
 		const lastBar = (inOrder[index + 1]?.beat ?? songEnd) - barBeats;
 		if (!isLooped || lastBar < beat - SAME_BEAT) return [];

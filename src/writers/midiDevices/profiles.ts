@@ -1,6 +1,6 @@
 import { clamp } from "../../core/clamp.ts";
 import type { MidiDeviceEntry } from "../../core/project/projectModel.ts";
-import { type SectionFlagMap, sectionOption } from "../../core/sections/sectionFlags.ts";
+import { type SectionFlagMap, type SectionSpan, sectionOption } from "../../core/sections/sectionFlags.ts";
 
 /** A kind of device. It changes its scene when a controller gets the scene's number, from 0 on. */
 interface MidiDeviceProfile {
@@ -51,7 +51,7 @@ function letterOf(scene: number): string {
 export function sceneOfSection(
 	device: Device,
 	chosenScenes: Readonly<SectionFlagMap<number>> | undefined,
-	sections: readonly { readonly startSeconds: number }[],
+	sections: readonly SectionSpan[],
 	index: number,
 ): number {
 	const scene = sectionOption(chosenScenes, sections, index) ?? 0;

@@ -40,10 +40,7 @@ export function planSceneClipsForDevice(
 	const sectionsOf = new Map(show.songDeepAnalysis.songs.map(({ songId, sections }) => [songId, sections]));
 	return sectionClips.map(({ songId, name, startBeat, durationBeats, color }) => {
 		const beatInSong = startBeat - (songStarts.get(songId) ?? 0);
-		const sections = (sectionsOf.get(songId) ?? []).map((section) => ({
-			startBeat: section.startBeat,
-			startSeconds: section.startSeconds ?? Number.POSITIVE_INFINITY,
-		}));
+		const sections = sectionsOf.get(songId) ?? [];
 		const index = sections.findLastIndex((section) => section.startBeat <= beatInSong + ROUNDING_BEATS);
 		const scene = sceneOfSection(device, chosenScenes.get(songId), sections, Math.max(0, index));
 		return { name, startBeat, durationBeats, color, scene };

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import { createSetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { state, update, updateSectionsEditor } from "../../store.ts";
+import { setSectionOption } from "../sectionOptions.ts";
 import { activeSong } from "../songCommands.ts";
 import { movePlayhead } from "./player.ts";
 import {
@@ -69,6 +71,23 @@ test("a reset gives the sections back to the analysis until it is undone", () =>
 	undoEdit();
 	expect(sections()).toEqual(["0 Section 1", "30 Section 2"]);
 	expect(activeSong()).toMatchObject({ sectionsUserEdited: true, sectionPause: { "30.0": true } });
+});
+
+test("edits of a shortened song keep the sections beyond its end for the longer version", () => {
+	const shortened = { durationSeconds: 20, sectionPause: { "0.0": true, "20.0": true } };
+	update({ songs: state.songs.map((song) => Object.assign(song, shortened)) });
+	const song = activeSong() ?? expect.fail("no song");
+	expect(sectionsInShow(song)).toHaveLength(1);
+	nameSection(0, "Intro");
+	movePlayhead(18);
+	addAtPlayhead();
+	setSectionOption("sectionPause", 1, true);
+	expect(sections()).toEqual(["0 Intro", "18 Neue Section", "20 Section 2"]);
+	expect(song.sectionPause).toEqual({ "0.0": true, "18.0": true, "20.0": true });
+	undoEdit();
+	expect(sections()).toEqual(["0 Intro", "20 Section 2"]);
+	resetSections();
+	expect(sections()).toEqual(["0 Section", "20 Section 2"]);
 });
 
 test("a section needs a beat of its own, and the first one takes the whole song", () => {

@@ -11,7 +11,7 @@ import {
 	swapSections,
 } from "../../../core/sections/sectionEditing.ts";
 import { applySectionEdit, undoSectionEdit } from "../../../core/sections/sectionedSong.ts";
-import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
+import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { activeSong, mutateActiveSong } from "../songCommands.ts";
@@ -22,13 +22,20 @@ const MESSAGE_MS = 6000;
 
 type Grid = ReturnType<typeof sectionGrid>;
 
-/** Begins with the sections as they are shown. */
-function edit(change: (sections: SectionRecord[], grid: Grid) => SectionEditResult): void {
+/** Begins with the sections as they are shown. Those beyond the song's end stay, or give way to others. */
+function edit(
+	change: (sections: SectionRecord[], grid: Grid) => SectionEditResult,
+	otherBeyondEnd?: SectionRecord[],
+): void {
 	const song = activeSong();
 	if (!song) return;
 	const sections = sectionsInShow(song);
+	const beyondEnd = sectionsBeyondEnd(song);
 	const result = change(sections, sectionGrid(song));
-	const made = applySectionEdit({ ...song, sections }, result);
+	const made = applySectionEdit(
+		{ ...song, sections: [...sections, ...beyondEnd] },
+		{ ...result, sections: [...result.sections, ...(otherBeyondEnd ?? beyondEnd)] },
+	);
 	const { selected, edits } = state.sectionsEditor;
 	state.sectionsEditor.selected = result.selectedIndex ?? selected;
 	state.sectionsEditor.edits = [...edits, made].slice(-MOST_UNDO_STEPS);
@@ -89,8 +96,10 @@ export function deleteSelected(): void {
 export function resetSections(): void {
 	const song = activeSong();
 	if (!song) return;
-	edit((sections) =>
-		resetToDetected(song.detectedSections ? sectionsInShow(song, song.detectedSections) : sections),
+	const { detectedSections } = song;
+	edit(
+		(sections) => resetToDetected(detectedSections ? sectionsInShow(song, detectedSections) : sections),
+		sectionsBeyondEnd(song, detectedSections),
 	);
 	mutateActiveSong((song) => {
 		song.sectionsUserEdited = false;
