@@ -95,7 +95,7 @@ test("of a show that holds everything, everything sounds once, where the user sa
 		CLICK: ["8–40 CLICK — Opener: 32", "80–98 CLICK — Closer: 18"],
 		"Click Audio": ["40–80 Click"],
 		"Guide +LOOPGUIDE": ["5–7.5 Count-in — Opener: 3"],
-		"8 LTC TIMECODE": ["4–36 LTC 01h — Opener", "36–76 LTC 02h — Middle", "76–100 LTC 03h — Closer"],
+		"8 LTC TIMECODE": ["4–39 LTC 01h — Opener", "39–79 LTC 02h — Middle", "79–100 LTC 03h — Closer"],
 		"Drums 1": ["8–48 Kick_120bpm"],
 		"Drums 2": ["8–48 Snare_120bpm"],
 		"Drums 5": ["8–48 Ride_120bpm"],

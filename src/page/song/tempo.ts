@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { numberField } from "../helpers/controls.ts";
 import { t } from "../texts/texts.ts";
@@ -16,7 +17,8 @@ const NUDGES = [
 ] as const;
 
 export function tabBpm(song: SetlistSong): TemplateResult {
-	const { bpm, sections = [] } = song;
+	const { bpm } = song;
+	const sections = sectionsInShow(song);
 	const names = sections.map(({ name }) => name).join(" · ");
 	return html`
 		<div class="body">
