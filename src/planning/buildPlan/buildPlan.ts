@@ -90,7 +90,7 @@ export interface StemPlacement {
 	targetBusTrack: string | null;
 	targetOutput: string | null;
 	templateRole: "group" | "technical_track";
-	/** In its group, from 0; null on a technical track. */
+	/** In its group, from 0; null where the plan names no lane of a group. */
 	laneIndex: number | null;
 	/** Below the project folder. */
 	targetFilePath: string;

@@ -1,32 +1,38 @@
-import type { SongDeepAnalysis, SongDeepRow } from "../../analysis/songs/songDeepAnalyzer.ts";
+import type { SongDeepRow } from "../../analysis/songs/songDeepAnalyzer.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import type { TimelinePlan, TimelineSong } from "../setlistTimeline.ts";
+import type { LaneAssignment } from "../laneAssignment.ts";
+import type { PlannedShow } from "../plannedShow.ts";
+import type { TimelineSong } from "../setlistTimeline.ts";
 import { createBuildExecutionPlan } from "./buildExecutionPlan.ts";
 import { type BuildPlan, createBuildPlan, type StemPlacement } from "./buildPlan.ts";
 import { describeShow } from "./buildPlanFromProject.ts";
 import { normalizeSongs, planSongs, type SongRow } from "./planSongs.ts";
 
 /**
- * The plan with the beats of the set. Before the build, the songs lie end to end in it: what the engine still
- * has to hear, and with it the timeline, is not known then.
+ * The plan with the beats and tracks of the set. Before the build, the songs lie end to end in it, each on the
+ * first lanes: what the engine still has to hear, and with it the timeline, is not known then.
  */
 export function placePlanOnTimeline(
 	plan: BuildPlan,
 	project: ProjectModel,
-	{ timelinePlan, songDeepAnalysis }: { timelinePlan: TimelinePlan; songDeepAnalysis: SongDeepAnalysis },
+	{ timelinePlan, songDeepAnalysis, laneAssignmentPlan }: PlannedShow,
 ): BuildPlan {
 	const { templateRoutingConfig, templateContract, executionMode, writeStatus } = plan;
 	// Only a plan that failed lacks them, and that one is not built.
 	if (!templateRoutingConfig || !templateContract || !executionMode || !writeStatus) return plan;
 	const places = new Map(timelinePlan.songs.map((song) => [song.songId, song]));
 	const analysis = new Map(songDeepAnalysis.songs.map((song) => [song.songId, song]));
+	const lanes = new Map(laneAssignmentPlan.laneAssignments.map((lane) => [lane.stemId, lane]));
 	const songs = planSongs(normalizeSongs(project)).map((song) =>
 		placeSong(song, places.get(song.songId), analysis.get(song.songId)),
 	);
 	const placed = createBuildPlan({
 		...plan,
 		...describeShow(songs, templateRoutingConfig),
-		stemPlacements: plan.stemPlacements.map((stem) => placeStem(stem, places.get(stem.songId))),
+		stemPlacements: plan.stemPlacements.map((stem) => ({
+			...placeStem(stem, places.get(stem.songId)),
+			...nameTrack(stem, lanes.get(stem.stemFileId)),
+		})),
 	});
 	return {
 		...plan,
@@ -66,4 +72,18 @@ function placeStem(stem: StemPlacement, song?: TimelineSong): StemPlacement {
 	const start = song.contentStartBeat;
 	const end = song.endBeat - 1;
 	return { ...stem, clipStartBeat: start, clipEndBeat: end, absoluteStartBeat: start, absoluteEndBeat: end };
+}
+
+/** A stem that the set leaves out has no more than its group. */
+function nameTrack(
+	{ targetGroupName }: StemPlacement,
+	lane?: LaneAssignment,
+): Pick<StemPlacement, "targetGroupName" | "targetTrackName" | "targetLaneName" | "laneIndex"> {
+	const { groupTarget = targetGroupName, targetTrack = targetGroupName } = lane ?? {};
+	return {
+		targetGroupName: groupTarget,
+		targetTrackName: targetTrack,
+		targetLaneName: targetTrack,
+		laneIndex: lane ? lane.assignmentIndexForRole - 1 : null,
+	};
 }
