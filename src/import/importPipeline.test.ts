@@ -293,7 +293,11 @@ test.each<[string, string, string[]]>([
 		"X/Home (Abba Cover) Kick, X/Home (Abba Cover) LV, X/Sky (Queen Cover) Kick, X/Sky (Queen Cover) LV",
 		["Home (Abba)", "Sky (Queen)"],
 	],
-	["numbers that are titles", "7 Years/Kick, Home/Kick, Sky/Kick", ["7 Years", "Home", "Sky"]],
+	[
+		"numbers that are titles",
+		"4Minutes/Kick, 7 Years/Kick, Home/Kick, Sky/Kick",
+		["4Minutes", "7 Years", "Home", "Sky"],
+	],
 	[
 		"odd stem names after a dash",
 		"X/Home - Kick, X/Home - Big Ending, X/Sky - LV, X/Sky - Swirl",
@@ -340,6 +344,33 @@ test.each<[string, string, string[]]>([
 		["Home", "Mer", "Sky"],
 	],
 	["the next song on the same disk", "/Volumes/SSD/Kick, /Volumes/SSD/Bass", ["Unbekannter Song"]],
+	[
+		"finished songs that are called like stems",
+		"X/Harmony, X/Harmony Click, X/Strings, X/Strings Click",
+		["Harmony", "Strings"],
+	],
+	[
+		"a title of several words behind the stem",
+		"X/Kick Broken Strings, X/Bass Broken Strings, X/Kick Home, X/Bass Home",
+		["Broken Strings", "Home"],
+	],
+	["a song alone", "X/Über den Wolken", ["Über den Wolken"]],
+	["a song beside one of its stems", "X/Night Drive, X/Night Drive Drums", ["Night Drive"]],
+	[
+		"a Spanish band",
+		"Casa/Batería, Casa/Bajo, Casa/Guitarra, Casa/Voz, Casa/Coros, Casa/Teclado, Casa/Cuerdas, Casa/Metales, Casa/Claqueta",
+		["Casa"],
+	],
+	[
+		"folders below those of the songs",
+		"Home/PRINTS/Kick, Mer/Bounces/Kick, Sky/Consolidated/Kick",
+		["Home", "Mer", "Sky"],
+	],
+	[
+		"numbers that stick to the title",
+		"X/01Home_Kick, X/01Home_LV, X/10Sky_Kick, X/10Sky_LV",
+		["Home", "Sky"],
+	],
 	["a slash that a Mac keeps as a colon", "AC:DC/Kick, AC:DC/LV, Sky: Live/Kick", ["AC/DC", "Sky: Live"]],
 ])("titles: %s", (_, files, titles) => {
 	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));
@@ -409,6 +440,8 @@ test.each<[string, string, number | null, string | null]>([
 	["Home/Home.Kick.83.5BPM", "Home", 83.5, null],
 	["Home/Amp 1A", "Home", null, null],
 	["Home/Home 8A 128 Kick", "Home", 128, "Am"],
+	["Summer of 69 120 BPM", "Summer of 69", 120, null],
+	["Home 95-128 BPM", "Home", 128, null],
 ])("%s is '%s' at %s BPM in %s", (path, title, bpm, key) => {
 	const [song] = runImportPipeline([`${path}.wav`]).songs;
 	expect(song).toMatchObject({ title, stems: [{ detectedBpm: bpm, detectedKey: key }] });

@@ -1,5 +1,6 @@
 import { type NameWord, type NameWords, readWords } from "../songs/nameWords.ts";
-import { CHANNEL_WORDS, CONTAINER_WORDS, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
+import { classifyStemRole } from "./stemRoleClassifier.ts";
+import { CHANNEL_WORDS, CONTAINER_WORDS, isRoleName, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
 
 /** The name of a stem: the words from `from` to `to` are its song's title, the others say what it is. */
 export interface StemName {
@@ -31,10 +32,10 @@ export function nameStem(whole: NameWords, words: NameWord[]): StemName {
 	return { name, start, from: start + from, to: start + to };
 }
 
-/** "01 Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "4Minutes". */
+/** "01 Home", "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "2 Track". */
 export function startsWithNumber([first, second]: readonly NameWord[]): boolean {
-	if (!first || !second || first.key === "808" || second.key === "stimme") return false;
-	return /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d)$/.test(first.key) && second.start > first.end;
+	if (!first || !second || isRoleName(first.key) || isRoleName(`${first.key} ${second.key}`)) return false;
+	return /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d)$/.test(first.key);
 }
 
 /** What a name tells on its own: the title is what stands before the label, or else behind it. */
@@ -62,7 +63,7 @@ function partBetween(words: readonly NameWord[], from: number, to: number): numb
 /** "Intro" and "Solo" are titles; "Take 3" and "Audio 1" are not. */
 function isTitleOfSideWords(words: readonly NameWord[]): boolean {
 	const keys = words.map(({ key }) => key);
-	if (keys.some((key) => wordKind(key) === "role")) return false;
+	if (classifyStemRole(keys.join(" ")).confidence === "high") return false;
 	const counts = keys.some((key) => CONTAINER_WORDS.has(key) || /^\d/.test(key));
 	return !counts || keys.some((key) => SECTION_WORDS.has(key));
 }

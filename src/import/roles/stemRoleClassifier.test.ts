@@ -4,12 +4,12 @@ import { classifyStemRole, classifyStemRoleWithContext } from "./stemRoleClassif
 test.each([
 	[
 		"Drums",
-		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click",
+		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click, Batería",
 	],
-	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre"],
+	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre, Bajo"],
 	[
 		"Main Vocals",
-		"Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc, LDVOX",
+		"Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc, LDVOX, Voz, Lead Vox - Key of Am",
 	],
 	[
 		"Backing Vocals",
@@ -36,7 +36,7 @@ test.each([
 });
 
 test.each([
-	["click", "Click", "Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks"],
+	["click", "Click", "Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks, Claqueta"],
 	["ltc", "LTC", "LTC_010000_30fps, SMPTE"],
 	["timecode", "LTC", "Timecode 25fps, TimeCode, Time Code"],
 	["cue", "Guide Vocals", "Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler"],

@@ -13,7 +13,7 @@ interface Alias<Role> {
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
-	alias("click", "taktgeber, einzählklick, einzählclick", "click"),
+	alias("click", "taktgeber, einzählklick, einzählclick, claqueta", "click"),
 	alias("ltc", "ltc, smpte, mtc"),
 	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
 	alias("loop_guide", "loop guide"),
@@ -37,20 +37,21 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		`drum kit, drum set, hi hats, hand clap, hand claps, trommel, perkussion, percussions, becken,
 		standtom, hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle,
 		triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms, kck, drum loop, top loop,
-		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm`,
+		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm, batería,
+		percusión`,
 		"drums",
 	),
-	alias("Bass", "kontrabass, e bass, bassgitarre", "bass"),
+	alias("Bass", "kontrabass, e bass, bassgitarre, bajo", "bass"),
 	alias(
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
-		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke`,
+		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra`,
 	),
 	alias(
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
-		mellotron, flächen`,
+		mellotron, flächen, teclado, cuerdas`,
 	),
 	alias(
 		"Backing Vocals",
@@ -59,13 +60,13 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
 		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
-		dritte stimme, oberstimme, unterstimme`,
+		dritte stimme, oberstimme, unterstimme, coros`,
 		"background_vocals",
 	),
 	alias(
 		"Main Vocals",
 		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella,
-		acappella`,
+		acappella, voz`,
 		"lead_vocal",
 	),
 	alias(
@@ -85,7 +86,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
 		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
 		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
-		vibraphone, percs`,
+		vibraphone, percs, metales`,
 		"instrumental",
 	),
 	alias("Master", "main mix"),
@@ -116,8 +117,8 @@ const DETAILS = wordList(
 	crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
 	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
-	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, fps, tuned,
-	part, custom, mastered, remastered, unmastered, with, mit`,
+	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
+	part, custom, mastered, remastered, unmastered, with, mit, drummer`,
 );
 
 /** What the file of a finished song is called besides its title. */
@@ -132,10 +133,10 @@ export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
 export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 	wordList(
 		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren, einzelspuren,
-		wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, export,
-		exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated, processed,
-		samples, imported, recorded, media, project, projekt, final, finals, master, masters, songs, playbacks,
-		sessions, stereo, mono, wet, dry, v`,
+		wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, prints, print,
+		export, exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated,
+		processed, samples, imported, recorded, media, project, projekt, final, finals, master, masters, songs,
+		playbacks, sessions, stereo, mono, wet, dry, v`,
 	),
 );
 
@@ -156,16 +157,21 @@ export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
 	).map(normalizeText),
 );
 
-const roleNames = [
+const ROLE_NAMES = new Set([
 	...ROLE_TAXONOMY.flatMap(({ anywhere, first }) => [...anywhere, ...first]),
 	...[...TECHNICAL_ROLE_ALIASES, ...ROLE_ALIASES].flatMap(({ words }) => words),
-];
-const ROLE_WORDS = new Set(roleNames.filter((name) => !name.includes(" ")));
+]);
+const ROLE_WORDS = new Set([...ROLE_NAMES].filter((name) => !name.includes(" ")));
 const SIDE_WORDS = new Set([
-	...roleNames.filter((name) => name.includes(" ")).flatMap((name) => name.split(" ")),
+	...[...ROLE_NAMES].filter((name) => name.includes(" ")).flatMap((name) => name.split(" ")),
 	...DETAILS,
 	...SECTION_WORDS,
 ]);
+
+/** Whether it is one of a role's names, which may have several words: "2 track", "talk back". */
+export function isRoleName(name: string): boolean {
+	return ROLE_NAMES.has(name);
+}
 
 /** "role" names one, "side" may stand beside it, "title" is any other word. */
 export type WordKind = "role" | "side" | "title";

@@ -32,7 +32,7 @@ const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 const FACTS: readonly { pattern: RegExp; isTempo?: true }[] = [
 	{
 		pattern: new RegExp(
-			apart(`(?:${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`),
+			apart(`(?:(?:${TEMPO}-)?${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`),
 			"giu",
 		),
 		isTempo: true,
@@ -55,7 +55,7 @@ const FACTS: readonly { pattern: RegExp; isTempo?: true }[] = [
 			"giu",
 		),
 	},
-	{ pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?"), "giu") },
+	{ pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?m?"), "giu") },
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
 	{ pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu") },
 	{ pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
@@ -87,7 +87,9 @@ export function readWords(name: string): NameWords {
 		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
 			const end = Number(rest.at(-2)) + found.length;
 			if (found === "Am" && isBeforeTitleWord(text, end)) return found;
-			if (isTempo) tempo ??= tempoIn(found);
+			// A song has one tempo: "Summer of 69 120 BPM".
+			if (isTempo && tempo !== null && tempo !== tempoIn(found)) return found;
+			if (isTempo) tempo = tempoIn(found);
 			return "\n";
 		});
 	}

@@ -27,7 +27,8 @@ export function withoutRecurringWords(stems: Stem[]): Stem[] {
 	}
 
 	const recurring = findRecurringWords(stems.map(({ name }) => name));
-	if (recurring.size === 0) return stems;
+	const isOnlyTitle = (stem: Stem) => withoutWords(stem.name.words, recurring).length === 0;
+	if (recurring.size === 0 || stems.some(isOnlyTitle)) return stems;
 	const readOwnWords = () =>
 		stems.map((stem) => ({ ...stem, ...nameStem(stem.name, withoutWords(stem.name.words, recurring)) }));
 	// "Home Playback" and "Sky Playback" have no other role.

@@ -1,5 +1,14 @@
 import { groupBy } from "../groupBy.ts";
-import { hasTitle, keyOf, labelOf, numberOf, type StemName, titleKey } from "../roles/stemNames.ts";
+import {
+	hasTitle,
+	keyOf,
+	labelOf,
+	nameKey,
+	nameStem,
+	numberOf,
+	type StemName,
+	titleKey,
+} from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { CONTAINER_WORDS, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
@@ -21,6 +30,7 @@ const SAME_LENGTH_SECONDS = 1;
 export function nameSongs(stems: readonly Stem[]): void {
 	countVoices(stems);
 	takeNumbersForTitles(stems);
+	joinSides(stems);
 	findSongsByLength(stems);
 	extendTitles(stems);
 	findKnownTitles(stems);
@@ -42,12 +52,7 @@ export function nameSongs(stems: readonly Stem[]): void {
 		return;
 	}
 
-	// Among finished songs a title may sound like a stem: "Major Tom", "Kids", "Original Sin".
-	if (alike.length > inSongs.length && alike.every(isWhole)) {
-		const labels = groupBy(others, labelOf);
-		const isOwnWord = (stem: Stem) => stem.from > stem.start && labels.get(labelOf(stem))?.length === 1;
-		for (const stem of others) if (!isWhole(stem) || isOwnWord(stem)) takeWholeName(stem);
-	}
+	if (alike.length > inSongs.length && alike.every(isWhole)) nameFinishedSongs(others);
 	nameByFiles(stems);
 }
 
@@ -67,6 +72,16 @@ function takeNumbersForTitles(stems: readonly Stem[]): void {
 	for (const stem of counted) Object.assign(stem, { start: 0, from: 0, to: 1 });
 }
 
+/** "Home.L" and "Home.R" are the song "Home". */
+function joinSides(stems: readonly Stem[]): void {
+	const isSide = ({ name: { words } }: Stem) => words.length > 1 && /^[lr]$/.test(words.at(-1)?.key ?? "");
+	for (const sides of groupBy(stems.filter(isSide), (stem) => nameKey(stem).slice(0, -1)).values()) {
+		const areOther = sides.some(({ seconds }) => seconds > 0) && !areEquallyLong(sides);
+		if (areOther || new Set(sides.map(nameKey)).size < 2) continue;
+		for (const stem of sides) Object.assign(stem, nameStem(stem.name, stem.name.words.slice(0, -1)));
+	}
+}
+
 /** Beside titled songs, "Intro Pad" and "Intro Kick" are a song of their own when their length says so. */
 function findSongsByLength(stems: readonly Stem[]): void {
 	const titles = titlesWithStems(stems);
@@ -74,6 +89,7 @@ function findSongsByLength(stems: readonly Stem[]): void {
 	if (titled.length === 0) return;
 	const untitled = stems.filter((stem) => !hasTitle(stem) && stem.start < stem.name.words.length);
 	for (const song of groupBy(untitled, ({ name, start }) => name.words[start]?.key).values()) {
+		if (song.every(isTechnical)) continue;
 		const titleLength = sharedWords(song).length || Math.min(...song.map(sectionsAtStart));
 		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.start + titleLength })));
 		const hasOwnLength = areEquallyLong(song) && !titled.some((stem) => areEquallyLong([...song, stem]));
@@ -99,11 +115,11 @@ export function areEquallyLong(stems: readonly Stem[]): boolean {
 function findKnownTitles(stems: readonly Stem[]): void {
 	const folderTitle = stems[0]?.folder.title ?? null;
 	const folderKey = keyOf(folderTitle?.words ?? []);
-	const known = titlesWithStems(stems).add(folderKey);
+	const known = new Set([...titlesWithStems(stems), ...titlesWithClicks(stems), folderKey]);
 	const opening = sharedWords(stems)[0];
 	if (opening && folderTitle && isShortFor(opening, folderTitle)) known.add(opening);
 	// One labelled stem is enough where a dash or underscore ends the title.
-	const knownParts = new Set([...known, ...stems.filter((stem) => !isWhole(stem)).map(titleKey)]);
+	const knownParts = new Set([...known, ...songsWithLabels(stems).keys()]);
 	for (const stem of stems) {
 		const { words } = stem.name;
 		// In the folder "99 Luftballons" the number belongs to the title.
@@ -113,12 +129,21 @@ function findKnownTitles(stems: readonly Stem[]): void {
 	}
 }
 
+/** "Strings Click" shows that "Strings" is a song, since stems have no clicks of their own. */
+function titlesWithClicks(stems: readonly Stem[]): string[] {
+	const names = new Set(stems.filter((stem) => !isTechnical(stem)).map(nameKey));
+	return stems.filter(isTechnical).flatMap((stem) => {
+		const place = titleAtStart(stem, names);
+		return place ? titleKey({ ...stem, ...place }) : [];
+	});
+}
+
 type TitlePlace = Pick<Stem, "from" | "to">;
 
 function titleAtStart(
 	{ name: { words }, start }: Stem,
 	known: ReadonlySet<string>,
-	knownParts: ReadonlySet<string>,
+	knownParts: ReadonlySet<string> = known,
 ): TitlePlace | null {
 	const startOf = (end: number) => keyOf(words.slice(start, end));
 	const ends = words.map((_, index) => words.length - index).filter((end) => end > start);
@@ -145,8 +170,26 @@ function folderTitleAtEnd({ name: { words }, start, folder }: Stem): TitlePlace 
 
 /** The titles that come with stems of several kinds, as the titles of songs do. */
 export function titlesWithStems(stems: readonly Stem[]): Set<string> {
-	const songs = [...groupBy(stems.filter(hasTitle), titleKey)];
-	return new Set(songs.filter(([, files]) => new Set(files.map(kindOf)).size > 1).map(([title]) => title));
+	const songs = [...songsWithLabels(stems)].filter(([, files]) => new Set(files.map(kindOf)).size > 1);
+	return new Set(songs.map(([title]) => title));
+}
+
+/**
+ * The titles beside which files name a stem. Where most files that begin with one are finished, it is the band's
+ * name, and "The Ravens - Harmony" is a song.
+ */
+function songsWithLabels(stems: readonly Stem[]): Map<string, Stem[]> {
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const songs = [...groupBy(stems.filter(hasTitle), titleKey)].filter(([title, files]) => {
+		if (files.every(isWhole)) return false;
+		const comesLast = files.some((stem) => stem.from > stem.start);
+		const named = music.filter((stem) =>
+			comesLast ? nameKey(stem).endsWith(title) : nameKey(stem).startsWith(title),
+		);
+		const finished = named.filter(isWhole).length;
+		return finished < 2 || finished * 2 <= named.length || areEquallyLong(named);
+	});
+	return new Map(songs);
 }
 
 /** One file for each of several songs: finished mixes, or nothing but playbacks. */
@@ -154,6 +197,19 @@ function filesOfOneKind(stems: readonly Stem[]): Stem[] {
 	const kinds = [...groupBy(stems.filter(hasTitle), kindOf).values()];
 	const most = kinds.sort((a, b) => b.length - a.length)[0] ?? [];
 	return new Set(most.map(titleKey)).size > 1 ? most : [];
+}
+
+/** Among finished songs a title may sound like a stem: "Major Tom", "Kids", "Original Sin", "Ride Playback". */
+function nameFinishedSongs(songs: readonly Stem[]): void {
+	const labels = [...groupBy(songs, labelOf)].sort(([, a], [, b]) => b.length - a.length);
+	const usual = labels[0]?.[0] ?? "";
+	const isTitled = (stem: Stem) =>
+		labelOf(stem) === usual || (hasTitle(stem) && stem.from === stem.start && isWhole(stem));
+	for (const stem of songs.filter((song) => !isTitled(song))) {
+		const name = labelOf({ ...stem, from: stem.start, to: stem.start });
+		takeWholeName(stem);
+		if (usual && name.endsWith(` ${usual}`)) stem.to -= usual.split(" ").length;
+	}
 }
 
 export function nameByFolder(stems: readonly Stem[]): void {
@@ -167,7 +223,7 @@ export function nameByFolder(stems: readonly Stem[]): void {
 
 function nameByFiles(stems: readonly Stem[]): void {
 	const titled = stems.filter(hasTitle);
-	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 > titled.length;
+	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 >= titled.length;
 	if (titlesComeLast) findTitlesAtEnd(stems);
 	const titlesComeFirst = titled.filter((stem) => stem.from === stem.start).length * 2 > titled.length;
 	if (titlesComeFirst && new Set(titled.map(titleKey)).size > 1) {
@@ -243,6 +299,7 @@ function commonTitle(song: readonly Stem[]): SongTitle | null {
 /** Among songs, "Kids - Kick" and "Kids - Bass" are stems of the song "Kids", and "Intro Pad" of an "Intro". */
 function findTitlesOfSideWords(stems: readonly Stem[]): void {
 	for (const song of groupBy(stems, openingOf).values()) {
+		if (song.every(isTechnical)) continue;
 		const titleLength = sharedWords(song).length;
 		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.start + titleLength })));
 		for (const stem of song) {

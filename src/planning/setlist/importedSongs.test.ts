@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { importSongs } from "../../../test/importedSongs.ts";
+import { twoDigits } from "../../core/text.ts";
 import { planImportMerge } from "./importedSongs.ts";
 import { createSetlistSong } from "./setlistSong.ts";
 import { coveredMixes } from "./songMix.ts";
@@ -102,6 +103,50 @@ test.each<[string, Record<string, number>, string[]]>([
 	const songs = importSongs(Object.fromEntries(lengths));
 	expect(songs.map(({ name, stems }) => `${name}: ${stems.length}`)).toEqual(expected);
 });
+
+/** How finished songs lie in one folder; some have a click beside them, some come as two sides. */
+const FINISHED_SONGS = [
+	"{song}",
+	"{nr} {song}",
+	"{nr}{song}_PB",
+	"Ann Ode - {song}",
+	"{nr} - Ann Ode - {song}",
+	"{song} - Nova Blvd",
+	"{song} 120 BPM",
+	"{song}, {song} Click",
+	"Ann Ode - {song}, Ann Ode - {song} Click",
+	"{song} Playback, {song} Klick",
+	"{song}.L, {song}.R",
+];
+
+test.each(FINISHED_SONGS.flatMap((naming) => [`${naming}.wav`, `${naming}.mp3`]))(
+	"twelve finished songs called %s stay twelve, and the show's click and timecode are none",
+	(naming) => {
+		const titles =
+			"Broken Strings, Copper Sky, Harmony, Home, Kids, Let Me In, Major Tom, Night Drive, Strings, " +
+			"Summer of 69, Wildfire, Über den Wolken";
+		const technical = "Click 16tel, Click Track, Klick Drummer, LTC 25fps, SMPTE 25, Talk Back, Time Code";
+		const extension = naming.slice(-4);
+		const lengths: Record<string, number> = {};
+		// The headers of compressed files tell no length.
+		const add = (name: string, seconds: number) => {
+			lengths[`/Volumes/SSD/${name}${extension}`] = extension === ".wav" ? seconds : 0;
+		};
+		for (const [index, song] of titles.split(", ").entries()) {
+			const name = naming
+				.slice(0, -4)
+				.replaceAll("{nr}", twoDigits(index + 1))
+				.replaceAll("{song}", song);
+			for (const file of name.split(", ")) add(file, 180 + 5 * index);
+		}
+		for (const [index, file] of technical.split(", ").entries()) add(file, 3000 + 60 * index);
+
+		const songs = importSongs(lengths);
+		expect(songs.map(({ name }) => name).sort()).toEqual(titles.split(", "));
+		const hasClick = /Cli|Kli/.test(naming);
+		expect(songs.filter(({ clickPath }) => clickPath !== null)).toHaveLength(hasClick ? 12 : 0);
+	},
+);
 
 test("an import fills an empty setlist and leaves the songs of any other as they are", () => {
 	const [old, added] = [createSetlistSong({ bpm: 97 }), createSetlistSong()];
