@@ -86,7 +86,7 @@ function exportInto(
 	const show = runBuildAnalysis({ ...placed, useAudioEngine, onProgress: onSongHeard });
 	const build = { ...placed, projectPath, template, m4lPackageReport, show, buildPlan };
 	const { alsWriteReport, ...set } = makeSet({ ...build, ...options, progressBasePercent });
-	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, null);
+	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, {});
 
 	const missing = nameStems(missingSourceFiles);
 	const notes = [...warnOfTruncatedStems(show), ...warnOfTempos(show), ...warnOfClicks(show)];

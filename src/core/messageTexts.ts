@@ -261,6 +261,10 @@ export const MESSAGE_TEXTS = {
 		de: "Das {number}. MIDI-Gerät fehlt im Set, weil es keinen Namen hat. Einen Namen eingeben.",
 		en: "MIDI device {number} is missing from the set, because it has no name. Enter one.",
 	},
+	set_changed_since_export: {
+		de: "Das Set wurde seit dem letzten Export geändert. So, wie es war, liegt es in „Backups“: {file}",
+		en: "The set was changed since the last export. It is kept as it was in “Backups”: {file}",
+	},
 	live11_failed: {
 		de: "Das Set ist nicht für Live 11 umgewandelt und öffnet sich nur in Live 12 ({error}).",
 		en: "The set was not converted for Live 11 and opens only in Live 12 ({error}).",

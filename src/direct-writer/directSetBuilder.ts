@@ -1,5 +1,5 @@
 import { existsSync, rmSync } from "node:fs";
-import { copyTemplateAlsIntoProject, putSetInPlace } from "../build/project/abletonProjectWriter.ts";
+import { copyTemplateAlsIntoProject, putExportInPlace } from "../build/project/abletonProjectWriter.ts";
 import { filesOfAnalysis } from "../build/records/analysisFiles.ts";
 import { finishPlan } from "../build/records/finishedPlan.ts";
 import { fileRecord } from "../build/records/projectRecords.ts";
@@ -40,7 +40,9 @@ export const buildSetDirectly: SetBuilder = (request) => {
 		});
 		const { status } = alsWriteReport;
 		const isMade = status === "written_structure_only" || status === "copy_only";
-		if (isMade) putSetInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan);
+		const notes = isMade
+			? putExportInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan)
+			: [];
 		const hasAls = existsSync(targetAlsPath);
 		return {
 			alsWriteReport: { ...alsWriteReport, outputAlsPath: targetAlsPath },
@@ -49,7 +51,7 @@ export const buildSetDirectly: SetBuilder = (request) => {
 			buildMode: "experimental_als_write",
 			buildStatus: isMade ? "assisted_only" : "failed",
 			blockers: [isMade ? tell("set_without_automation") : tell("set_failed", { failure: status })],
-			warnings: nameMissingStems(buildPlan, alsWriteReport),
+			warnings: [...nameMissingStems(buildPlan, alsWriteReport), ...notes],
 		};
 	} finally {
 		rmSync(workingAlsPath, { force: true });

@@ -3,9 +3,11 @@ import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { tell } from "../../core/messages.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import {
 	copyTemplateAlsIntoProject,
+	putExportInPlace,
 	putSetInPlace,
 	writeAbletonProjectSkeleton,
 } from "./abletonProjectWriter.ts";
@@ -55,17 +57,21 @@ test("the last export's set stays until the new one is finished, and is kept the
 	};
 	const first = exportSet();
 	expect(readFileSync(first.workingAlsPath)).toEqual(readFileSync(template));
-	putSetInPlace(projectPath, first.workingAlsPath, first.targetAlsPath, placeSongs([]));
+	const place = ({ workingAlsPath, targetAlsPath }: typeof first) =>
+		putExportInPlace(projectPath, workingAlsPath, targetAlsPath, placeSongs([]));
+	expect(place(first)).toEqual([]);
 	writeFileSync(first.targetAlsPath, "mixed in Live");
 
 	const second = exportSet();
 	expect(readFileSync(second.targetAlsPath, "utf8")).toBe("mixed in Live");
-	putSetInPlace(projectPath, second.workingAlsPath, second.targetAlsPath, placeSongs([]));
+	const notes = place(second);
 	expect(readFileSync(second.targetAlsPath)).toEqual(readFileSync(template));
 	const [backup = "", ...others] = readdirSync(join(projectPath, "Backups"));
 	expect(others).toEqual([]);
+	expect(notes).toEqual([tell("set_changed_since_export", { file: backup })]);
 	expect(readFileSync(join(projectPath, "Backups", backup), "utf8")).toBe("mixed in Live");
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual(["AC_DC.als"]);
+	expect(place(exportSet())).toEqual([]);
 });
 
 test("the last export's set of another name goes to the backups, and the user's own sets stay", () => {

@@ -13,6 +13,7 @@ import {
 } from "../../import/projectFs.ts";
 import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
+import { sha256 } from "../../services/digest.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
 import { copySafely, flushFolder, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
@@ -100,26 +101,41 @@ function removeForeignDevices(alsPath: string, projectFolderPath: string): void 
 /**
  * Puts a finished set in the place of the last one, which goes to "Backups" with all that the user did to it,
  * also when the project has got a new name since. Until all that the new set plays is on the disk itself, the
- * last one stays: a power cut leaves one of the two whole.
+ * last one stays: a power cut leaves one of the two whole. Gives the paths of the backups.
  */
 export function putSetInPlace(
 	projectPath: string,
 	workingAlsPath: string,
 	targetAlsPath: string,
 	timelinePlan: Pick<TimelinePlan, "songs">,
-): void {
+): string[] {
 	const formerAlsPath = findSetOfFormerName(projectPath, targetAlsPath);
-	for (const path of [targetAlsPath, formerAlsPath]) {
-		if (path && existsSync(path)) backUpSet(projectPath, path);
-	}
+	const backups = [targetAlsPath, formerAlsPath].flatMap((path) =>
+		path && existsSync(path) ? [backUpSet(projectPath, path)] : [],
+	);
 	flushFolders(projectPath);
 	// Click and cues find the songs by it, also when they are renewed long after the export.
 	writeJson(resolveWritePath(projectPath, "gold-timeline.json"), timelinePlan);
 	renameSafely(workingAlsPath, targetAlsPath);
 	flushFolder(projectPath);
-	finishExportedFiles(projectPath, basename(targetAlsPath));
+	finishExportedFiles(projectPath, { set: basename(targetAlsPath) });
 	if (formerAlsPath) removeFile(formerAlsPath);
+	return backups;
 }
+
+/** The same for an export. Its notes name the backups that hold work which was done in Live. */
+export function putExportInPlace(...place: Parameters<typeof putSetInPlace>): Message[] {
+	const [projectPath, workingAlsPath] = place;
+	const { setDigest: lastDigest } = readExportedFiles(projectPath);
+	const setDigest = digestOf(workingAlsPath);
+	const backups = putSetInPlace(...place);
+	finishExportedFiles(projectPath, { setDigest });
+	return backups
+		.filter((backup) => lastDigest && digestOf(backup) !== lastDigest)
+		.map((backup) => tell("set_changed_since_export", { file: basename(backup) }));
+}
+
+const digestOf = (path: string) => sha256(readFileSync(path));
 
 /** Null when the last export's set has the same name, which not every disk tells by case. */
 function findSetOfFormerName(projectPath: string, targetAlsPath: string): string | null {

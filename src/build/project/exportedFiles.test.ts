@@ -31,7 +31,7 @@ test("what an export left unfinished goes, but for copies that a set plays, and 
 		`${STEMS}/Unplayed.wav`,
 		`${STEMS}/../../../../../Elsewhere.wav`,
 	];
-	writeExportedFiles(projectPath, { set: null, copies: [], unfinished });
+	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [], unfinished });
 
 	removeUnfinishedFiles(projectPath);
 	expect(readdirSync(join(projectPath, STEMS)).sort()).toEqual(["Older.wav", "Played.wav"]);
@@ -44,7 +44,12 @@ test("what an export left unfinished goes, but for copies that a set plays, and 
 test("copies stay as long as a set cannot be read, which may play them", () => {
 	write(`${STEMS}/Drums.wav`);
 	write("Damaged.als", setWith(`${STEMS}/Drums.wav`).subarray(0, 40));
-	writeExportedFiles(projectPath, { set: null, copies: [], unfinished: [`${STEMS}/Drums.wav`] });
+	writeExportedFiles(projectPath, {
+		set: null,
+		setDigest: null,
+		copies: [],
+		unfinished: [`${STEMS}/Drums.wav`],
+	});
 	removeUnfinishedFiles(projectPath);
 	expect(existsSync(join(projectPath, STEMS, "Drums.wav"))).toBe(true);
 });

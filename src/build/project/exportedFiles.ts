@@ -20,6 +20,8 @@ import { findSource, nameSource } from "./stemSources.ts";
 export interface ExportedFiles {
 	/** The name of the set that the last export made. */
 	set: string | null;
+	/** Of that set as it was then. Null where an older export made it. */
+	setDigest: string | null;
 	/** The latest last. */
 	copies: KeptCopy[];
 	/** Copies that an export has begun, by their paths. They are its own until a set plays them. */
@@ -41,12 +43,13 @@ export interface KeptCopy {
 const FILE = "exported-files.json";
 
 export function readExportedFiles(projectPath: string): ExportedFiles {
-	const { set, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
+	const { set, setDigest, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
 	const isStem = (path: unknown): path is string =>
 		typeof path === "string" && findStem(projectPath, path) !== null;
 	const isRead = audioReader === digestOfAudioReader();
 	return {
 		set: typeof set === "string" && /^[^/\\]+\.als$/i.test(set) ? set : null,
+		setDigest: typeof setDigest === "string" ? setDigest : null,
 		copies: listOf(copies)
 			.filter(isKeptCopy)
 			.filter(({ path }) => isStem(path))
@@ -59,11 +62,13 @@ export function writeExportedFiles(projectPath: string, files: ExportedFiles): v
 	writeJson(resolveWritePath(projectPath, FILE), { ...files, audioReader: digestOfAudioReader() });
 }
 
-/** From now on, the copies of the export at work belong to the project; `set` is what it made of them. */
-export function finishExportedFiles(projectPath: string, set: string | null): void {
-	const files = readExportedFiles(projectPath);
+/** From now on, the copies of the export at work belong to the project, and the set that it made of them. */
+export function finishExportedFiles(
+	projectPath: string,
+	made: Partial<Pick<ExportedFiles, "set" | "setDigest">>,
+): void {
 	try {
-		writeExportedFiles(projectPath, { ...files, set: set ?? files.set, unfinished: [] });
+		writeExportedFiles(projectPath, { ...readExportedFiles(projectPath), ...made, unfinished: [] });
 	} catch (error) {
 		// The next export finds the copies in the set.
 		logger.warn("The exported files could not be noted.", errorMessage(error));

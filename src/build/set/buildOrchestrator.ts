@@ -2,7 +2,7 @@ import { rmSync } from "node:fs";
 import type { Message } from "../../core/messages.ts";
 import { createOpenSets, type OpenSets } from "../../live-set/openSets.ts";
 import { startStep } from "../exportProgress.ts";
-import { putSetInPlace } from "../project/abletonProjectWriter.ts";
+import { putExportInPlace } from "../project/abletonProjectWriter.ts";
 import {
 	type BuildOutcome,
 	type BuildRecords,
@@ -65,8 +65,9 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 			return { ...stages, outcome: recordOutcome(records, stages) };
 		}
 		const lastSteps = stages.extent === "whole" ? completeSet(request, sets) : fitLiveVersion(request, sets);
-		putSetInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
-		const result = { ...stages, ...lastSteps, warnings: [...stages.warnings, ...lastSteps.warnings] };
+		const notes = putExportInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
+		const warnings = [...stages.warnings, ...lastSteps.warnings, ...notes];
+		const result = { ...stages, ...lastSteps, warnings };
 		return { ...result, outcome: recordOutcome(records, result) };
 	} finally {
 		rmSync(workingAlsPath, { force: true });

@@ -7,7 +7,7 @@ import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import type { TellProgress } from "../exportProgress.ts";
-import { copyTemplateAlsIntoProject, putSetInPlace } from "../project/abletonProjectWriter.ts";
+import { copyTemplateAlsIntoProject, putExportInPlace } from "../project/abletonProjectWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { StemAssetPlacement } from "../project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
@@ -92,12 +92,12 @@ function keepTemplateCopy(
 ): ProjectSet {
 	const { projectPath, show } = request;
 	const { warnings, live11Downgrade } = fitLiveVersion({ ...request, workingAlsPath }, createOpenSets());
+	const allWarnings = [tell("set_is_template_copy"), ...warnings];
 	try {
-		putSetInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan);
+		allWarnings.push(...putExportInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan));
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
-	const allWarnings = [tell("set_is_template_copy"), ...warnings];
 	return {
 		alsWriteReport: createAlsWriteReport({
 			mode: "template_copy_only",

@@ -87,7 +87,7 @@ test("stems are heard where they are today, under the names that the project has
 	const [path = ""] = places;
 	const version = { size: 1, modifiedMs: 1, fileNumber: "1" };
 	const copy = { path, version, sourcePath: "/unplugged/Drums.wav", sourceVersion: version, audio: null };
-	writeExportedFiles(projectPath, { set: null, copies: [copy], unfinished: [] });
+	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy], unfinished: [] });
 
 	const paths = [copy.sourcePath, "C:\\Old name\\GigLoom\\tmp\\zip-imports\\zip_1\\Bass.wav"];
 	for (const path of paths) {
