@@ -76,7 +76,7 @@ export function layOutProjectFolder(root: string): void {
  * A project can come from anybody, and with a link it could have us overwrite, delete or hand on the user's files
  * elsewhere. What the links lead to stays, and so do links of the user's own, such as "Samples" on another disk.
  */
-function removeLinks(root: string): void {
+export function removeLinks(root: string): void {
 	const linked = explainLinkedProject(root);
 	if (linked) throw new Error(linked);
 	const sets = readdirSync(root).filter((name) => /\.als$/i.test(name));

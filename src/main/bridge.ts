@@ -53,9 +53,7 @@ export const requests = {
 	selectProjectLocation: request<void, LocationResult>("gigloom:select-project-location"),
 	selectTemplate: request<void, string | null>("gigloom:select-template"),
 
-	createNewProject: request<{ projectName: string; parentFolder: string }, NewProjectResult>(
-		"gigloom:create-new-project",
-	),
+	createNewProject: request<NewProjectRequest, NewProjectResult>("gigloom:create-new-project"),
 	openExistingProject: request<void, ProjectLoadResult>("gigloom:open-existing-project"),
 	openProjectAtPath: request<string, ProjectLoadResult>("gigloom:open-project-at-path"),
 	saveProject: request<{ projectPath: string; project: object }, SaveResult>("gigloom:save-project"),
@@ -388,6 +386,13 @@ export interface OfProject {
 export type LocationResult =
 	| { ok: true; canceled: false; path: string; message: string }
 	| { ok: false; canceled: true; message: string };
+
+export interface NewProjectRequest {
+	projectName: string;
+	parentFolder: string;
+	/** The open project, when its songs go on in the new one. What only its folder has of their stems comes along. */
+	from?: { projectPath: string; stemPaths: string[] } | null;
+}
 
 export type NewProjectResult =
 	| {

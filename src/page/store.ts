@@ -130,6 +130,10 @@ export interface StartDialogState {
 	name: string;
 	/** The folder in which the project folder is made. */
 	location: string | null;
+	/** The open project goes on in the new folder. */
+	savesAs: boolean;
+	/** The folder is being made, which takes a while when stems come along. */
+	isWorking: boolean;
 }
 
 export const SETTINGS_TABS = ["general", "build", "analyze", "diagnostics"] as const;
@@ -168,7 +172,13 @@ export const state: PageState = {
 	analysisError: null,
 	masterMixes: new Map(),
 	export: IDLE_EXPORT,
-	newProject: { open: true, name: "Untitled Project", location: null },
+	newProject: {
+		open: true,
+		name: "Untitled Project",
+		location: null,
+		savesAs: false,
+		isWorking: false,
+	},
 	consent: null,
 	tour: null,
 	question: null,

@@ -1,22 +1,23 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 
-/** An archive is unpacked into the project's own folder, and goes where that goes. */
+/** An archive is unpacked into its project's own folder, and goes where that goes. */
 const UNPACKED = /(?:^|[\\/])(GigLoom[\\/]tmp[\\/]zip-imports[\\/].+)$/s;
 
-/** What the project's records call a source: by its place in the project folder, where it has one. */
+/** Where a source lies in the project folder, with "/" on every system. Null for all that lie elsewhere. */
+export function placeInProject(savedPath: string): string | null {
+	const place = UNPACKED.exec(savedPath)?.[1]?.replaceAll("\\", "/") ?? null;
+	return place?.split("/").includes("..") ? null : place;
+}
+
+/** What the project's records call a source. */
 export function nameSource(savedPath: string): string {
-	return ownPlaceOf(savedPath) ?? savedPath;
+	return placeInProject(savedPath) ?? savedPath;
 }
 
 /** Where a stem's source lies today, though the project folder was renamed, moved or copied since it was saved. */
 export function findSource(projectPath: string, savedPath: string): string {
-	const ownPlace = ownPlaceOf(savedPath);
-	const ownPath = ownPlace && join(projectPath, ownPlace);
-	return ownPath && existsSync(ownPath) ? ownPath : savedPath;
-}
-
-/** From the project folder, with "/" on every system. */
-function ownPlaceOf(savedPath: string): string | null {
-	return UNPACKED.exec(savedPath)?.[1]?.replaceAll("\\", "/") ?? null;
+	const place = placeInProject(savedPath);
+	const path = place && join(projectPath, place);
+	return path && existsSync(path) ? path : savedPath;
 }

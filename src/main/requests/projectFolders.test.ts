@@ -1,8 +1,17 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import {
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	renameSync,
+	rmSync,
+	symlinkSync,
+	writeFileSync,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { stemFinder, writeExportedFiles } from "../../build/project/exportedFiles.ts";
 import { requests } from "../bridge.ts";
 import { buildInProject, registerProjectFolderRequests } from "./projectFolders.ts";
 
@@ -68,6 +77,57 @@ describe("a new project", () => {
 		["Tour", "/", "Projekt konnte nicht erstellt werden."],
 	])('called "%s" in %s is refused', async (name, parent, message) => {
 		expect(await create(name, parent)).toMatchObject({ ok: false, message });
+	});
+});
+
+describe("a project that goes on in another folder", () => {
+	const UNPACKED = "GigLoom/tmp/zip-imports/zip_1/Bass.wav";
+	const COPY = "Samples/Imported/Stems/01_Home/Drums.wav";
+	const from = () => ({
+		projectPath: project,
+		stemPaths: [join(project, UNPACKED), "/unplugged/Drums.wav", join(shows, "Keys.wav")],
+	});
+	beforeEach(async () => {
+		await create("Tour");
+		for (const path of [join(project, UNPACKED), join(project, COPY), join(shows, "Keys.wav")]) {
+			mkdirSync(dirname(path), { recursive: true });
+			writeFileSync(path, basename(path));
+		}
+		const version = { size: 1, modifiedMs: 1, fileNumber: "1" };
+		const copy = {
+			path: COPY,
+			version,
+			sourcePath: "/unplugged/Drums.wav",
+			sourceVersion: version,
+			audio: null,
+		};
+		writeExportedFiles(project, { set: "Tour.als", setDigest: null, copies: [copy], unfinished: [] });
+	});
+	const audioIn = (path: string) =>
+		readdirSync(path, { recursive: true, encoding: "utf8" }).filter((name) => name.endsWith(".wav"));
+
+	test("takes along what lies in the old one alone, also when that was chosen as its place", async () => {
+		const request = { projectName: "Winter", parentFolder: join(project, "Exports"), from: from() };
+		const created = await desk.ask(requests.createNewProject, request);
+		const winter = join(shows, "Winter");
+		expect(created).toMatchObject({ ok: true, projectPath: winter });
+		expect(audioIn(winter).sort()).toEqual([UNPACKED, COPY]);
+		rmSync(project, { recursive: true });
+		const places = from().stemPaths.map(stemFinder(winter));
+		expect(places.map((path) => readFileSync(path, "utf8"))).toEqual(["Bass.wav", "Drums.wav", "Keys.wav"]);
+	});
+
+	test("is not made when something of it cannot be copied", async () => {
+		const winter = join(shows, "Winter");
+		mkdirSync(join(winter, "GigLoom"), { recursive: true });
+		writeFileSync(join(winter, "GigLoom", "tmp"), "no folder");
+		const request = { projectName: "Winter", parentFolder: shows, from: from() };
+		expect(await desk.ask(requests.createNewProject, request)).toMatchObject({
+			ok: false,
+			error: expect.stringContaining("tmp"),
+		});
+		expect(audioIn(winter)).toEqual([]);
+		expect(await open(winter)).toMatchObject({ ok: false });
 	});
 });
 

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
-import { dirname, isAbsolute, resolve } from "node:path";
+import { dirname, isAbsolute, resolve, sep } from "node:path";
+import { takeStemsAlong } from "../../build/project/movedStems.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { type Message, tell, wordMessage } from "../../core/messages.ts";
@@ -23,6 +24,7 @@ import { writeMainLog } from "../../services/log.ts";
 import { renameSafely } from "../../services/safeFiles.ts";
 import {
 	type NewFolderResult,
+	type NewProjectRequest,
 	type NewProjectResult,
 	type ProjectLoadResult,
 	requests,
@@ -97,23 +99,34 @@ function projectFileIn(projectPath: string): string {
 	return resolve(resolveWritePath(projectPath, "project.gigloom.json"));
 }
 
-function createNewProject(request: { projectName: string; parentFolder: string }): NewProjectResult {
-	const name = request.projectName.trim();
+async function createNewProject({
+	projectName,
+	parentFolder,
+	from = null,
+}: NewProjectRequest): Promise<NewProjectResult> {
+	const name = projectName.trim();
 	if (!name) return fail("Projektname fehlt.");
-	if (!isAbsolute(request.parentFolder)) return fail("Speicherort fehlt.");
+	if (!isAbsolute(parentFolder)) return fail("Speicherort fehlt.");
 	try {
-		const { root: projectPath, gigLoomPath } = createProjectFolder(request.parentFolder, name);
+		const place = from && isWithin(parentFolder, from.projectPath) ? dirname(from.projectPath) : parentFolder;
+		const { root: projectPath, gigLoomPath } = createProjectFolder(place, name);
 		const file = projectFileIn(projectPath);
 		if (holdsProject(contentOf(file))) {
 			return { ...fail("In diesem Ordner liegt schon ein Projekt."), existingProjectPath: projectPath };
 		}
 		setAside(file);
+		if (from) await takeStemsAlong(from.projectPath, projectPath, from.stemPaths);
 		const project = createSnapshot(createSavedProject({ name }));
 		writeJson(file, project);
 		return { ok: true, canceled: false, project, projectPath, gigLoomPath, message: "Projekt erstellt." };
 	} catch (error) {
 		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
 	}
+}
+
+/** A project in another one would be lost with it, and taken for stems. */
+function isWithin(path: string, folder: string): boolean {
+	return (resolve(path) + sep).startsWith(resolve(folder) + sep);
 }
 
 /** Null when there is no such file, or a damaged one. */

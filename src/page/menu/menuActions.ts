@@ -6,9 +6,8 @@ import { applyLanguage, toggleTheme } from "../helpers/preferences.ts";
 import { startRenaming } from "../helpers/renamableTitle.ts";
 import { showNotice } from "../notices.ts";
 import { isRefusedForNow, openProjectViaDialog, saveByHand } from "../project/projectFile.ts";
-import { saveProjectAs } from "../project/projectFolder.ts";
 import { showProjectFolder } from "../project/shownPlaces.ts";
-import { openNewProjectModal } from "../project/startDialog.ts";
+import { openNewProjectModal, openSaveAs } from "../project/startDialog.ts";
 import { ask } from "../question.ts";
 import { addEmptySlot, moveSongBy, removeSong } from "../setlist/setlistCommands.ts";
 import { chooseAnalyse } from "../setlist/songAnalysis.ts";
@@ -74,7 +73,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"], waitsForWork: true },
 	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"], waitsForWork: true },
 	"save-project": anytime(saveByHand, "folder"),
-	"save-project-as": whenFree(saveProjectAs),
+	"save-project-as": whenFree(openSaveAs),
 	"reveal-project-folder": anytime(() => showProjectFolder(state.project.path ?? ""), "folder"),
 
 	"lightshow-export-wizard": whenFree(openLightshowExportWizard),

@@ -185,7 +185,7 @@ function restoreProject({ id, name, settings, ...setlist }: ReopenedProject, pat
 		export: IDLE_EXPORT,
 		statusOpen: false,
 		saveStatus: path ? "saved" : null,
-		newProject: { open: !path, name, location: null },
+		newProject: { open: !path, name, location: null, savesAs: false, isWorking: false },
 	});
 	savedSignature = persistSignature();
 	if (setlist.phase === "ready") ensureRoutingConfig();

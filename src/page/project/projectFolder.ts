@@ -1,9 +1,6 @@
-import { errorMessage } from "../../core/errorMessage.ts";
 import { gigLoom } from "../bridge.ts";
-import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
-import { errorText, t } from "../texts/texts.ts";
-import { flushSaveNow } from "./projectFile.ts";
+import { t } from "../texts/texts.ts";
 
 /** A folder of its own for the project as the page has it. Null when the user chose no place for it. */
 export async function makeProjectFolder(): Promise<string | null> {
@@ -19,14 +16,4 @@ export async function makeProjectFolder(): Promise<string | null> {
 	if (state.project.path !== oldPath) return null;
 	update({ project: { ...state.project, id: answer.project.id, path: answer.projectPath } });
 	return answer.projectPath;
-}
-
-/** The project goes on in its new folder; the old one keeps what was saved before. */
-export async function saveProjectAs(): Promise<void> {
-	hideNotice();
-	try {
-		if (await makeProjectFolder()) await flushSaveNow();
-	} catch (error) {
-		showNotice("error", t("export.error.createFailed"), errorText(errorMessage(error)));
-	}
 }

@@ -1,25 +1,26 @@
 import { html, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
-import { createProjectSettings } from "../../planning/setlist/setlistSong.ts";
+import type { NewProjectRequest } from "../../main/bridge.ts";
+import { createProjectSettings, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
 import { placeField } from "../helpers/placeField.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { type PageState, type StartDialogState, state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
-import { leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
+import { flushSaveNow, leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
 import { ensureRoutingConfig } from "./routing.ts";
 
 /** Work on a project begins here. There is no way past it, so every project has a folder. */
 export function startDialog(state: PageState): TemplateResult {
-	const { name } = state.newProject;
+	const { name, savesAs, isWorking } = state.newProject;
 	const location = placeFor(state);
-	const isComplete = name.trim() !== "" && location !== null;
+	const isReady = name.trim() !== "" && location !== null && !isWorking;
 	return html`
 		<form class="dialog" role="dialog" @submit=${create}>
-			<h1 class="title">${t("np.title")}</h1>
-			<p class="soft">${t("np.hint")}</p>
+			<h1 class="title">${t(savesAs ? "saveAs.title" : "np.title")}</h1>
+			<p class="soft">${savesAs ? t("saveAs.hint", { name: state.project.name }) : t("np.hint")}</p>
 			<label class="group">
 				<b>${t("np.name")}</b>
 				<span class="field all">
@@ -33,31 +34,59 @@ export function startDialog(state: PageState): TemplateResult {
 				</span>
 			</label>
 			${placeField(location, browseProjectLocation)}
-			<footer class="group">
-				<button type="button" class="button" data-help="open-project" @click=${openProjectViaDialog}>
-					${icon("folder")}${t("btn.openProject")}
-				</button>
-				<span class="what"></span>
-				<button class="button primary" ?disabled=${!isComplete}>${t("np.create")}</button>
-			</footer>
-			<button
-				type="button"
-				class="button quiet"
-				?disabled=${!isComplete}
-				title=${t("np.emptySetlist.hint")}
-				@click=${startWithEmptySetlist}
-			>
-				${t("np.emptySetlist")}
-			</button>
+			${savesAs ? saveAsButtons(isReady, isWorking) : newProjectButtons(isReady)}
 		</form>
 	`;
 }
 
+function newProjectButtons(isReady: boolean): TemplateResult {
+	return html`
+		<footer class="group">
+			<button type="button" class="button" data-help="open-project" @click=${openProjectViaDialog}>
+				${icon("folder")}${t("btn.openProject")}
+			</button>
+			<span class="what"></span>
+			<button class="button primary" ?disabled=${!isReady}>${t("np.create")}</button>
+		</footer>
+		<button
+			type="button"
+			class="button quiet"
+			?disabled=${!isReady}
+			title=${t("np.emptySetlist.hint")}
+			@click=${startWithEmptySetlist}
+		>
+			${t("np.emptySetlist")}
+		</button>
+	`;
+}
+
+function saveAsButtons(isReady: boolean, isWorking: boolean): TemplateResult {
+	return html`
+		<footer class="group">
+			<button type="button" class="button" ?disabled=${isWorking} @click=${() => changeEntry({ open: false })}>
+				${t("question.cancel")}
+			</button>
+			<span class="what"></span>
+			<button class="button primary" ?disabled=${!isReady}>
+				${t(isWorking ? "export.stage.stems.title" : "saveAs.save")}
+			</button>
+		</footer>
+	`;
+}
+
 export async function openNewProjectModal(): Promise<void> {
-	if (state.newProject.open || !(await leaveProject())) return;
+	if (!state.newProject.open && (await leaveProject())) askForPlace({ savesAs: false });
+}
+
+/** Also the way out for a project whose folder is gone. */
+export function openSaveAs(): void {
+	askForPlace({ savesAs: true });
+}
+
+function askForPlace({ savesAs }: Pick<StartDialogState, "savesAs">): void {
 	const { project, newProject } = state;
 	const parent = project.path?.replace(/[\\/][^\\/]*$/, "");
-	update({ newProject: { open: true, name: project.name, location: parent ?? newProject.location } });
+	changeEntry({ open: true, name: project.name, location: parent ?? newProject.location, savesAs });
 }
 
 /** The user's default place, until another one is chosen. */
@@ -90,21 +119,27 @@ function create(event: Event): void {
 
 /** What the page holds goes along into the new project. */
 async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise<void> {
-	const entry = state.newProject;
+	const { name, savesAs } = state.newProject;
 	const location = placeFor(state);
-	const projectName = entry.name.trim();
+	const projectName = name.trim();
 	if (!projectName || !location) return;
 	hideNotice();
-	const answer = await gigLoom.createNewProject?.({ projectName, parentFolder: location });
+	const songs = setlist.songs ?? state.songs;
+	changeEntry({ isWorking: true });
+	const answer = await gigLoom
+		.createNewProject?.({ projectName, parentFolder: location, from: openProjectWith(songs) })
+		.finally(() => changeEntry({ isWorking: false }));
+	const entry = state.newProject;
 	// Closed: another project was opened meanwhile, and the folder is not for that one.
-	if (!state.newProject.open) return;
+	if (!entry.open) return;
 	if (answer?.ok) {
-		const isNew = (setlist.songs ?? state.songs).length === 0;
+		const isNew = songs.length === 0 && !savesAs;
 		const settings = isNew ? createProjectSettings(buildDefaults()) : state.project.settings;
 		const project = { id: answer.project.id, name: projectName, path: answer.projectPath, settings };
-		update({ ...setlist, project, newProject: { ...state.newProject, open: false } });
+		update({ ...setlist, project, newProject: { ...entry, open: false } });
 		if (state.phase === "ready") ensureRoutingConfig();
-	} else if (answer?.existingProjectPath && state.songs.length === 0) {
+		await flushSaveNow();
+	} else if (answer?.existingProjectPath && state.songs.length === 0 && !savesAs) {
 		await openProjectAt(answer.existingProjectPath);
 	} else {
 		// Songs that the page holds are saved nowhere yet, so an older project must not take their place.
@@ -113,6 +148,12 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 		const reason = isTaken ? t("export.folderTaken", { name: projectName }) : failure;
 		showNotice("error", t("export.error.createFailed"), reason, { holds: () => state.newProject === entry });
 	}
+}
+
+function openProjectWith(songs: readonly SetlistSong[]): NewProjectRequest["from"] {
+	const { path: projectPath } = state.project;
+	const stemPaths = songs.flatMap(({ stems, clickPath }) => [clickPath, ...stems.map(({ path }) => path)]);
+	return projectPath === null ? null : { projectPath, stemPaths: stemPaths.filter((path) => path != null) };
 }
 
 /** From the application's settings, for a project that starts from nothing. */

@@ -106,6 +106,9 @@ export const MORE_TEXTS = {
 		"light.skipped.empty_slot": "Skipped: it has no stems",
 		"export.missing.one": "One stem is missing from the set.",
 		"export.missing.many": "{n} stems are missing from the set.",
+		"saveAs.title": "Save Project As",
+		"saveAs.hint": "You go on in the new project. “{name}” stays as it is.",
+		"saveAs.save": "Save",
 		"export.folderTaken":
 			"There already is a project “{name}” in this place, and it stays as it is. Choose another place, or rename this project first.",
 	},
@@ -219,6 +222,9 @@ export const MORE_TEXTS = {
 		"light.skipped.empty_slot": "Übersprungen: hat keine Stems",
 		"export.missing.one": "Ein Stem fehlt im Set.",
 		"export.missing.many": "{n} Stems fehlen im Set.",
+		"saveAs.title": "Projekt speichern unter",
+		"saveAs.hint": "Du arbeitest im neuen Projekt weiter. „{name}“ bleibt, wie es ist.",
+		"saveAs.save": "Speichern",
 		"export.folderTaken":
 			"Hier liegt schon ein Projekt „{name}“, und es bleibt, wie es ist. Wähle einen anderen Ort oder benenne dieses Projekt vorher um.",
 	},

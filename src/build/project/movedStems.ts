@@ -1,0 +1,52 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { removeLinks } from "../../import/projectFs.ts";
+import type { FileCopyJob } from "../../services/fileCopy.worker.ts";
+import { versionOf } from "../../services/fileVersion.ts";
+import { mapOnAllCores } from "../../services/workers.ts";
+import {
+	findKeptCopy,
+	type KeptCopy,
+	readExportedFiles,
+	removeFile,
+	writeExportedFiles,
+} from "./exportedFiles.ts";
+import { findSource, placeInProject } from "./stemSources.ts";
+
+/**
+ * Copies what a project that goes on in another folder needs of its old one, since it lies nowhere else: stems from
+ * archives, and the copies of stems whose sources are gone. Leaves nothing behind when it fails.
+ */
+export async function takeStemsAlong(
+	oldProject: string,
+	newProject: string,
+	savedPaths: readonly string[],
+): Promise<void> {
+	if (!existsSync(oldProject)) return;
+	removeLinks(oldProject);
+	const files = readExportedFiles(oldProject);
+	const copies: KeptCopy[] = [];
+	/** The files by their places in both projects. */
+	const sources = new Map<string, string>();
+	for (const savedPath of new Set(savedPaths)) {
+		const source = findSource(oldProject, savedPath);
+		const place = placeInProject(savedPath);
+		const copy = existsSync(source) ? null : findKeptCopy(oldProject, files, source);
+		if (copy) {
+			copies.push(copy);
+			sources.set(copy.path, join(oldProject, copy.path));
+		} else if (place && existsSync(source)) sources.set(place, source);
+	}
+	const jobs = Array.from(sources, ([place, source]) => ({ source, target: join(newProject, place) }));
+	const errors = await mapOnAllCores<FileCopyJob, string | null>("fileCopy", jobs);
+	const error = errors.find((error) => error !== null);
+	if (error) {
+		for (const { target } of jobs) removeFile(target);
+		throw new Error(error);
+	}
+	const ownCopies = copies.flatMap((copy) => {
+		const version = versionOf(join(newProject, copy.path));
+		return version ? [{ ...copy, version }] : [];
+	});
+	writeExportedFiles(newProject, { set: null, setDigest: null, copies: ownCopies, unfinished: [] });
+}
