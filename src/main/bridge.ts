@@ -426,7 +426,12 @@ export type ProjectLoadResult =
 	| { ok: false; canceled: boolean; message: string; error?: string };
 
 export type SaveResult =
-	| { ok: true; path: string }
+	| {
+			ok: true;
+			path: string;
+			/** Somebody else has saved the project, too, since it was opened here. Their file is kept there. */
+			othersWorkAt: string | null;
+	  }
 	| {
 			ok: false;
 			reason: "missing_input" | "linked_folder" | "no_folder" | "newer_version";

@@ -173,6 +173,29 @@ test("a project is chosen by its folder or its file, or not at all", async () =>
 	expect(await desk.ask(requests.openExistingProject, undefined)).toMatchObject({ canceled: true });
 });
 
+test("what others save in a synced folder is kept, in one file for each time that the project was opened", async () => {
+	await create("Tour");
+	const saveAt = (savedAt: string) => save({ ...snapshot("Mine"), savedAt });
+	const othersSave = (name: string) => writeProjectFile(JSON.stringify({ ...snapshot(name), savedAt: name }));
+	const kept = () =>
+		readdirSync(dirname(file))
+			.filter((name) => name.includes("elsewhere"))
+			.map((name) => JSON.parse(readFileSync(join(dirname(file), name), "utf8")).name);
+	expect(await saveAt("1")).toMatchObject({ ok: true, othersWorkAt: null });
+	expect(await saveAt("2")).toMatchObject({ ok: true, othersWorkAt: null });
+	othersSave("Anna's");
+	const othersWorkAt = join(dirname(file), "project.saved-elsewhere.json");
+	expect(await saveAt("3")).toMatchObject({ ok: true, othersWorkAt });
+	expect(kept()).toEqual(["Anna's"]);
+	othersSave("Anna's later");
+	expect(await saveAt("4")).toMatchObject({ ok: true, othersWorkAt });
+	expect(kept()).toEqual(["Anna's later"]);
+	expect(await open(project)).toMatchObject({ raw: { name: "Mine" } });
+	othersSave("Ben's");
+	await saveAt("5");
+	expect(kept().sort()).toEqual(["Anna's later", "Ben's"]);
+});
+
 test("a project whose own folder is a link is neither opened, saved nor built, and the message says why", async () => {
 	writeProjectFile(JSON.stringify(snapshot("Tour")));
 	const elsewhere = join(shows, "Elsewhere");

@@ -32,6 +32,7 @@ import {
 } from "../bridge.ts";
 import type { Desktop, Page } from "../desktop/desktop.ts";
 import { chooseFile, chooseFolder } from "./choosePath.ts";
+import { followProjectFile, keepWorkOfOthers, noteSave } from "./savesOfOthers.ts";
 
 const FILE_KIND = "GIG LOOM Project";
 const BUILD_RUNS = tell("export_still_runs");
@@ -118,6 +119,7 @@ async function createNewProject({
 		if (from) await takeStemsAlong(from.projectPath, projectPath, from.stemPaths);
 		const project = createSnapshot(createSavedProject({ name }));
 		writeJson(file, project);
+		followProjectFile(file, project);
 		return { ok: true, canceled: false, project, projectPath, gigLoomPath, message: "Projekt erstellt." };
 	} catch (error) {
 		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
@@ -177,7 +179,9 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 		return { ok: false, reason: "newer_version", error: inWords(PROJECT_IS_NEWER) };
 	}
 	if (!holdsProject(stored)) setAside(file);
-	return writeJson(file, project);
+	else keepWorkOfOthers(file, stored);
+	const saved = writeJson(file, project);
+	return { ...saved, othersWorkAt: noteSave(file, project) };
 }
 
 async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
@@ -207,6 +211,7 @@ function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
 		const raw = readJson(path);
 		if (isFromNewerVersion(raw)) return refuse(PROJECT_IS_NEWER);
 		if (raw) {
+			followProjectFile(path, raw);
 			const project = (isRecord(raw) && raw.project) || raw;
 			return { ok: true, canceled: false, project, raw, path, message: "Projekt geladen." };
 		}

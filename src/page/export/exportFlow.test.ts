@@ -32,7 +32,7 @@ beforeEach(() => {
 	};
 	gigLoom.saveProject = async ({ projectPath: path }) => {
 		requests.push("save");
-		return { ok: true, path };
+		return { ok: true, path, othersWorkAt: null };
 	};
 	gigLoom.generateBuildPlan = async () => createBuildPlan();
 	gigLoom.generateProjectFolder = async ({ outputRoot }) => {

@@ -14,6 +14,8 @@ vi.mock("../notices.ts");
 /** By project folder, the names of its songs at every save. */
 let saves: Record<string, string[]>;
 let isDiskFull: boolean;
+/** Where the main process keeps what somebody else has saved. */
+let othersWorkAt: string | null;
 /** What the user does while a project is being read. */
 let meanwhile: () => void;
 
@@ -24,6 +26,7 @@ beforeEach(async () => {
 	vi.stubGlobal("HTMLInputElement", class {});
 	saves = {};
 	isDiskFull = false;
+	othersWorkAt = null;
 	meanwhile = () => {};
 	const project: SavedProject = {
 		...savedProject(),
@@ -37,7 +40,7 @@ beforeEach(async () => {
 		if (isDiskFull) throw new Error("ENOSPC");
 		files.set(projectPath, structuredClone(project));
 		saves[projectPath] = [...(saves[projectPath] ?? []), state.songs[0]?.name ?? ""];
-		return Promise.resolve({ ok: true, path: projectPath });
+		return Promise.resolve({ ok: true, path: projectPath, othersWorkAt });
 	};
 	gigLoom.openProjectAtPath = async (folder) => {
 		const raw = structuredClone(files.get(folder));
@@ -95,6 +98,15 @@ test("a failed save is tried again with the next change, and otherwise after a w
 	rename("c");
 	await vi.advanceTimersByTimeAsync(800);
 	expect(saves).toEqual({ "/Old": ["a", "c"] });
+});
+
+test("work that somebody else has saved is told of once", async () => {
+	othersWorkAt = "/Old/GigLoom/project.saved-elsewhere.json";
+	for (const name of ["a", "b"]) {
+		rename(name);
+		await vi.runAllTimersAsync();
+	}
+	expect(showNotice).toHaveBeenCalledOnce();
 });
 
 test("a project that is opened finds the last one saved, and touches no file", async () => {

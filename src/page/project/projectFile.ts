@@ -23,6 +23,8 @@ const RETRY_MS = 10_000;
 let savedSignature = "";
 /** Why the last save failed. */
 let failure = "";
+/** Where the last save left what somebody else had saved. */
+let othersWorkAt: string | null = null;
 let lastSave: Promise<unknown> = Promise.resolve();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -76,7 +78,18 @@ async function sendToFile(projectPath: string): Promise<true> {
 	if (state.saveStatus !== "error") update({ saveStatus: "saving" });
 	const result = await answer;
 	if (!result?.ok) throw new Error(result?.error);
+	tellOfOthersWork(result.othersWorkAt);
 	return true;
+}
+
+/** Once for each file. */
+function tellOfOthersWork(path: string | null): void {
+	if (path && path !== othersWorkAt) {
+		showNotice("info", t("save.others", { name: state.project.name }), t("save.othersKept"), {
+			detail: path,
+		});
+	}
+	othersWorkAt = path;
 }
 
 function reportFailedSave(error: unknown): false {

@@ -106,6 +106,9 @@ export const MORE_TEXTS = {
 		"light.skipped.empty_slot": "Skipped: it has no stems",
 		"export.missing.one": "One stem is missing from the set.",
 		"export.missing.many": "{n} stems are missing from the set.",
+		"save.others": "“{name}” was also saved elsewhere",
+		"save.othersKept":
+			"Your version is the project now. The other one is kept beside it, and “Open Project…” opens it.",
 		"saveAs.title": "Save Project As",
 		"saveAs.hint": "You go on in the new project. “{name}” stays as it is.",
 		"saveAs.save": "Save",
@@ -222,6 +225,9 @@ export const MORE_TEXTS = {
 		"light.skipped.empty_slot": "Übersprungen: hat keine Stems",
 		"export.missing.one": "Ein Stem fehlt im Set.",
 		"export.missing.many": "{n} Stems fehlen im Set.",
+		"save.others": "„{name}“ wurde auch woanders gesichert",
+		"save.othersKept":
+			"Deine Fassung ist jetzt das Projekt. Die andere liegt daneben, und „Projekt öffnen…“ öffnet sie.",
 		"saveAs.title": "Projekt speichern unter",
 		"saveAs.hint": "Du arbeitest im neuen Projekt weiter. „{name}“ bleibt, wie es ist.",
 		"saveAs.save": "Speichern",
