@@ -202,7 +202,7 @@ export const MESSAGE_TEXTS = {
 		en: "The click “{file}” ends at {time}, and the band hears none after that. Mute it, and switch on “Generate click track”.",
 	},
 	click_beside_music: {
-		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich neu exportieren oder die Click-Datei als Stem hinzufügen, die dann statt seiner spielt.",
+		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich neu exportieren oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",
 		en: "The generated click plays beside the music, because the stems do not begin on a beat. Export them again from a bar line, or add the click file as a stem, which then plays in its place.",
 	},
 	songs_below_loudness: {
