@@ -26,7 +26,7 @@ const kick: AudioMetadata = {
 	audioQuality: { qualityStatus: "ok", warnings: [], errors: [] },
 };
 
-test("added stems reach the slot they were chosen for, which takes their length, with their levels", async () => {
+test("added stems reach the slot they were chosen for, which takes their heard length, with their levels", async () => {
 	const slot = { durationSeconds: 300, bpm: 120, bpmSource: "user", integratedLufs: -14 } as const;
 	const song = createSetlistSong({ id: "song", ...slot });
 	update({ songs: [song, createSetlistSong({ id: "next" })], activeSongId: "song" });
@@ -42,9 +42,9 @@ test("added stems reach the slot they were chosen for, which takes their length,
 	};
 	await addStems("song");
 	expect(state.songs[1]?.stems).toEqual([]);
-	expect(song).toMatchObject({ analysisStale: true, durationSeconds: 200 });
+	expect(song).toMatchObject({ analysisStale: true, durationSeconds: 201 });
 	expect(song.stems).toMatchObject([
-		{ fileName: "Kick In.wav", role: "Drums", sampleRate: 44100, durationSeconds: 200, loudnessLufs: -20 },
+		{ fileName: "Kick In.wav", role: "Drums", sampleRate: 44100, durationSeconds: 201, loudnessLufs: -20 },
 		{ fileName: "Take 3.wav", role: "MidHighs" },
 		{ fileName: "Click.wav", role: "Click" },
 	]);

@@ -68,6 +68,12 @@ test("a song takes tempo, meter, key, sections and loudness from its stems", () 
 	});
 });
 
+test("a song is as long as its stems were when they were heard last", () => {
+	const stem = { durationSeconds: 40 };
+	expect(analyse([["Drums", { ...drums, durationSeconds: 20 }, stem]], stem).durationSeconds).toBe(20);
+	expect(analyse([["Drums", drums, stem]], stem).durationSeconds).toBe(40);
+});
+
 test("a stem is the click that the engine hears, unless its name or the user says otherwise", () => {
 	const click = { ...drums, tempoBpm: 128, tempoSource: "click_onset_regression", clickDetected: true };
 	const withStem = (isRoleGuessed: boolean) =>

@@ -128,7 +128,8 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 
 /** A stem without measured loudness keeps the levels that it had. */
 export function applyStemMeasurement(stem: SetlistStem, result: AudioEngineFileResult): void {
-	const { integratedLufs = null, peakDbfs = null, clickDetected } = result;
+	const { durationSeconds, integratedLufs = null, peakDbfs = null, clickDetected } = result;
+	if (durationSeconds) stem.durationSeconds = durationSeconds;
 	if (stem.isRoleGuessed && clickDetected) stem.role = "Click";
 	if (integratedLufs !== null) {
 		stem.loudnessLufs = integratedLufs;
