@@ -1,11 +1,13 @@
 import { spawnSync } from "node:child_process";
 import {
+	cpSync,
 	existsSync,
 	mkdirSync,
 	readdirSync,
 	readFileSync,
 	renameSync,
 	rmSync,
+	statSync,
 	truncateSync,
 	writeFileSync,
 } from "node:fs";
@@ -226,6 +228,23 @@ test("a second export keeps the first set, and names what is missing or damaged"
 	expectTrueRecords("generated_with_real_als", ["1 kopierte Stem-Dateien fehlen."]);
 	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
 	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
+});
+
+test("an export without changes copies no stem, also after the project was copied without its times", () => {
+	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4, "Feuer/Bass.wav": 4, "Eis/Keys_90bpm.wav": 4 });
+	exportSongs(songs);
+	const datedCopies = () => listCopies().map((path) => [path, statSync(path).mtimeMs]);
+	const exportAgain = () => {
+		const copies = datedCopies();
+		exportSongs(songs);
+		expect(datedCopies()).toEqual(copies);
+	};
+	exportAgain();
+	const backup = join(folder, "Backup");
+	cpSync(projectPath, backup, { recursive: true });
+	rmSync(projectPath, { recursive: true });
+	renameSync(backup, projectPath);
+	exportAgain();
 });
 
 test("on another computer, a project plays the copies that came with it", () => {

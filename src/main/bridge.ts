@@ -65,6 +65,8 @@ export const requests = {
 	analyzeAudioHeadersFast: request<{ paths: string[] }, HeaderMetadata[]>(
 		"gigloom:analyze-audio-headers-fast",
 	),
+	/** Null for a file that is not there. */
+	getFileSizes: request<{ paths: string[] }, (number | null)[]>("gigloom:get-file-sizes"),
 	analyzeAudioFiles: request<
 		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
 		AudioMetadata[]
@@ -73,7 +75,7 @@ export const requests = {
 	importZip: request<{ projectPath: string; zipPath: string }, ZipImportResult>("gigloom:import-zip"),
 	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
 	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
-	registerMediaPaths: request<{ paths: string[] } & OfProject, { ok: true; count: number }>(
+	registerMediaPaths: request<{ paths: string[] } & OfProject, MediaPathsResult>(
 		"gigloom:register-media-paths",
 	),
 	/** The page may play the mix at once. */
@@ -424,6 +426,13 @@ export type ProjectLoadResult =
 			message: string;
 	  }
 	| { ok: false; canceled: boolean; message: string; error?: string };
+
+export interface MediaPathsResult {
+	ok: true;
+	count: number;
+	/** By path, a text that changes with the file. */
+	versions: Record<string, string>;
+}
 
 export type SaveResult =
 	| {

@@ -6,7 +6,9 @@ import { handleMenuAction } from "./menu/menuActions.ts";
 import { hideOutdatedNotice, showUncaughtErrors } from "./notices.ts";
 import { bindPage, renderAll } from "./page.ts";
 import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./project/projectFile.ts";
+import { noticeNewBounces } from "./setlist/newBounces.ts";
 import { loadAppSettings, sendAppSettings } from "./settings/appSettings.ts";
+import { followChangedFiles } from "./song/sections/openEditor.ts";
 import { state, subscribe, update } from "./store.ts";
 import { startTutorial } from "./tutorial/tutorial.ts";
 import { followUpdates } from "./updates/updates.ts";
@@ -24,6 +26,7 @@ subscribe(renderAll);
 subscribe(hideOutdatedNotice);
 subscribe(autoSaveTrigger);
 subscribe(followLanguage);
+addEventListener("focus", lookAtFiles);
 addEventListener("beforeunload", saveBeforeUnload);
 addEventListener("beforeunload", sendAppSettings);
 renderAll();
@@ -39,6 +42,12 @@ async function welcome(): Promise<void> {
 	if (state.appSettings?.onboardingCompleted === false) {
 		setTimeout(() => startTutorial("short"), TUTORIAL_DELAY_MS);
 	}
+}
+
+/** Stems are bounced in other windows. What the analysis hears meanwhile is looked at later. */
+function lookAtFiles(): void {
+	if (state.phase !== "analyzing") noticeNewBounces();
+	followChangedFiles();
 }
 
 async function loadVersion(): Promise<void> {

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import {
 	type AudioEngineOptions,
@@ -120,6 +121,7 @@ function registerImportRequests(desktop: RequestDesktop): void {
 		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
 	}
 	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
+	desktop.answer(requests.getFileSizes, ({ paths }) => Promise.all(paths.map(sizeNow)));
 	desktop.answer(requests.analyzeAudioFiles, ({ paths, validationSettings }) =>
 		analyzeAudioMetadataBatch(paths, { validationSettings }),
 	);
@@ -133,6 +135,14 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	});
 	desktop.answer(requests.cancelImport, ({ importId }) =>
 		importId.trim() ? cancelImportJob(importId.trim()) : { ok: false, status: "invalid_import_id" },
+	);
+}
+
+/** Asked for a whole show whenever its window gets the focus. */
+function sizeNow(path: string): Promise<number | null> {
+	return stat(path).then(
+		({ size }) => size,
+		() => null,
 	);
 }
 

@@ -5,6 +5,7 @@ import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
 import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
 import { showFile } from "../project/shownPlaces.ts";
+import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { explainSong, failureOf, isDeskExportRefused } from "./deskSongs.ts";
@@ -23,6 +24,7 @@ export async function openCuePointsExport(): Promise<void> {
 		const { path: outputDir } = folder;
 		if (!outputDir) return;
 		showNotice("info", title, t("cue.export.running", { n: songs.length }));
+		await noticeNewBounces();
 		const desk = { project: buildDeskProject(songs), projectPath: project.path };
 		const request = { ...desk, outputDir, options: { sampleRate, bitDepth } };
 		const answer = await gigLoom.cuepoints.exportBundle(request);

@@ -15,10 +15,11 @@ import { hideNotice } from "../notices.ts";
 import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
 import { makeProjectFolder } from "../project/projectFolder.ts";
 import { openSet, showProjectFolder } from "../project/shownPlaces.ts";
+import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { sendAppSettings } from "../settings/appSettings.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
-import { computeStatus } from "./exportStatus.ts";
+import { computeStatus, explainOutdatedSongs } from "./exportStatus.ts";
 
 type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes" | "missingStems">;
 
@@ -55,6 +56,7 @@ function showThatWorkGoesOn(): void {
 async function exportProject(): Promise<ExportEnd> {
 	const outputRoot = state.project.path ?? (await makeProjectFolder());
 	if (!outputRoot) return IDLE_EXPORT;
+	await noticeNewBounces();
 	if (!(await flushSaveNow())) return fail([t("export.notSaved")]);
 	await sendAppSettings();
 	const shown = savedProject();
@@ -79,7 +81,7 @@ function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
 	const messages = [...blockers, ...warnings];
 	const missing = inWords(messages.filter(tellsOfMissingStem));
-	const notes = [...new Set([...missing, ...inWords(messages)])];
+	const notes = [...new Set([...missing, ...explainOutdatedSongs(state.songs), ...inWords(messages)])];
 	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return fail(notes);
 	return {
 		status: "done",

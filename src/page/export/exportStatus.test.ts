@@ -24,6 +24,15 @@ test("the stems that the set will lack are named before the export", () => {
 	]);
 });
 
+test("songs whose stems have changed since the analysis are named", () => {
+	const stems = [{ id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" }];
+	const heard = { ...song, stems, analysisStale: true, analysisSource: "audio" } as const;
+	const songs = [heard, { ...song, stems, analysisStale: true }, { ...heard, name: "Ballad" }];
+	expect(computeStatus({ ...ready, songs }).items.slice(1)).toEqual([
+		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings tempo, key and sections up to date.",
+	]);
+});
+
 test.each([
 	["nothing", { ...ready, songs: [] }, "red", ["Add songs to the setlist"]],
 	["no choice", { ...ready, analysisMode: null }, "red", ["Choose Analyze or Manual"]],

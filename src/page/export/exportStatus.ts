@@ -1,6 +1,7 @@
 import { type Message, wordMessage } from "../../core/messages.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { analysisIsOutdated } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { routingRows } from "../project/routing.ts";
 import type { PageState } from "../store.ts";
@@ -31,8 +32,15 @@ export function computeStatus({ songs, analysisMode, routingConfig }: StatusFiel
 	return {
 		level: "yellow",
 		label: t("status.exportWithHints"),
-		items: [t("status.checkSettings"), ...faults],
+		items: [t("status.checkSettings"), ...explainOutdatedSongs(songs), ...faults],
 	};
+}
+
+/** The set gets their new audio, with the tempo and the sections of the old. */
+export function explainOutdatedSongs(songs: readonly SetlistSong[]): string[] {
+	const names = songs.filter(analysisIsOutdated).map(({ name }) => name);
+	const values = { songs: names.join(", "), action: t("sidebar.analyzeNew") };
+	return names.length > 0 ? [t("status.outdated", values)] : [];
 }
 
 /** The status is drawn after every key, and reading the names of a whole show takes longer than that. */

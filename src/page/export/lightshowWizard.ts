@@ -3,15 +3,17 @@ import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
 import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { gigLoom } from "../bridge.ts";
 import { showFile } from "../project/shownPlaces.ts";
+import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { failureOf, isDeskExportRefused } from "./deskSongs.ts";
 import { markLightshowExportDone } from "./lightshowExport.ts";
 import { buildExportPayload, createInitialState, type LightshowWizardState } from "./lightshowWizardState.ts";
 
-export function openLightshowExportWizard(): void {
-	const { songs, project, appSettings } = state;
+export async function openLightshowExportWizard(): Promise<void> {
 	if (isDeskExportRefused(t("light.title"))) return;
+	await noticeNewBounces();
+	const { songs, project, appSettings } = state;
 	const { sampleRate, bitDepth } = project.settings;
 	const lightshowWizard = createInitialState(buildDeskProject(songs), {
 		frameRate: appSettings?.ltcFps ?? CANONICAL_FRAME_RATE,

@@ -11,6 +11,7 @@ import { gigLoom } from "../bridge.ts";
 import { finishTyping } from "../helpers/entries.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { answerQuestion } from "../question.ts";
+import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { IDLE_EXPORT, state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { ensureRoutingConfig } from "./routing.ts";
@@ -202,6 +203,7 @@ function restoreProject({ id, name, settings, ...setlist }: ReopenedProject, pat
 	});
 	savedSignature = persistSignature();
 	if (setlist.phase === "ready") ensureRoutingConfig();
+	noticeNewBounces();
 	// Without a folder, nothing would be saved from now on.
 	if (!path) {
 		const holds = () => state.project.path === null;

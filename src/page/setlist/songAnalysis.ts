@@ -17,6 +17,7 @@ import { warmMasterMixes } from "../song/masterMixes.ts";
 import { mutateSong } from "../song/songCommands.ts";
 import { type AnalysisErrorReport, state, update } from "../store.ts";
 import { t, tExact } from "../texts/texts.ts";
+import { noticeNewBounces } from "./newBounces.ts";
 
 const TICK_MS = 180;
 const DOT_MS = 350;
@@ -36,6 +37,8 @@ export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}):
 	update({ analysisError: null, phase: "analyzing" });
 	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
 	try {
+		// A song that is heard now has nothing outdated afterwards.
+		await noticeNewBounces();
 		for (const [index, song] of songs.entries()) {
 			showProgress(index, songs);
 			const stems = stemsToAnalyse(song);

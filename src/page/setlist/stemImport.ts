@@ -115,9 +115,9 @@ function explainNoSongs(): string {
 }
 
 /** Without headers there are still songs, whose length is not known. */
-async function readHeaders(paths: string[]): Promise<Map<string, HeaderMetadata>> {
+export async function readHeaders(paths: string[]): Promise<Map<string, HeaderMetadata>> {
 	const headers = await gigLoom.analyzeAudioHeadersFast?.({ paths }).catch((error) => {
-		console.warn("[GigLoom] The headers of the imported files could not be read:", error);
+		console.warn("[GigLoom] The headers of audio files could not be read:", error);
 	});
 	return new Map(headers?.map((header) => [header.path, header]));
 }

@@ -25,7 +25,7 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 	const answer = (await gigLoom.analyzeAudioFiles?.({ paths }).catch(warn)) ?? [];
 	const files = new Map(answer.map((file) => [file.path, file]));
 	return paths.map((path) => {
-		const { sampleRate, bitDepth, channels, durationSeconds } = files.get(path) ?? {};
+		const { sampleRate, bitDepth, channels, durationSeconds, fileSizeBytes } = files.get(path) ?? {};
 		const fileName = fileNameOf(path);
 		const { role, confidence } = classifyStemRole(fileName);
 		return {
@@ -38,6 +38,7 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 			bitDepth,
 			channels,
 			durationSeconds: durationSeconds || undefined,
+			fileSizeBytes: fileSizeBytes ?? undefined,
 			volumeDb: 0,
 		};
 	});
@@ -58,9 +59,7 @@ async function measureStems(songId: string, stems: SetlistStem[]): Promise<void>
 		changeStems(song, () => {
 			for (const stem of song.stems.filter(({ id }) => stems.some((added) => added.id === id))) {
 				const result = results.get(stem.path);
-				if (!result || result.ok === false) continue;
-				applyStemMeasurement(stem, result);
-				stem.durationSeconds ??= result.durationSeconds ?? undefined;
+				if (result && result.ok !== false) applyStemMeasurement(stem, result);
 			}
 		});
 		applyAutoMixToSongStems(song);

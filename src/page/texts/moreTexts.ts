@@ -25,6 +25,8 @@ export const MORE_TEXTS = {
 		"status.toDo": "What is still to do",
 		"status.title": "Export status",
 		"status.export": "Create Ableton project",
+		"status.outdated":
+			"Stems have changed since the analysis: {songs}. “{action}” brings tempo, key and sections up to date.",
 		"songgap.seconds": "{n} s at 120 BPM",
 		"export.reveal.windows": "Show in Explorer",
 		"export.reveal.other": "Show in Folder",
@@ -142,6 +144,8 @@ export const MORE_TEXTS = {
 		"status.toDo": "Was noch zu tun ist",
 		"status.title": "Export-Status",
 		"status.export": "Ableton-Projekt erstellen",
+		"status.outdated":
+			"Stems haben sich seit der Analyse geändert: {songs}. „{action}“ bringt Tempo, Tonart und Sections auf den neuen Stand.",
 		"songgap.seconds": "{n} s bei 120 BPM",
 		"export.reveal.windows": "Im Explorer zeigen",
 		"export.reveal.other": "Im Ordner zeigen",

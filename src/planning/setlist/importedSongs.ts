@@ -51,7 +51,7 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 
 function describeStem(stem: ImportedStem): SetlistStem {
 	const { id, originalFileName, filePath, detectedRole, durationSeconds } = stem;
-	const { sampleRate, bitDepth, channels } = stem;
+	const { sampleRate, bitDepth, channels, fileSizeBytes } = stem;
 	return {
 		id,
 		fileName: originalFileName,
@@ -62,6 +62,7 @@ function describeStem(stem: ImportedStem): SetlistStem {
 		bitDepth,
 		channels,
 		durationSeconds: durationSeconds || undefined,
+		fileSizeBytes: fileSizeBytes ?? undefined,
 	};
 }
 

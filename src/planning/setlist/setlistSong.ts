@@ -98,6 +98,8 @@ export interface SetlistStem {
 	bitDepth?: number | null;
 	channels?: number | null;
 	durationSeconds?: number;
+	/** When the file was last looked at. Another size is another recording. */
+	fileSizeBytes?: number;
 
 	/** Fader level; 0, like none, is unity. */
 	volumeDb?: number;

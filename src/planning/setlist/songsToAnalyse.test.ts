@@ -29,14 +29,29 @@ const SONGS = [
 		stems: [stem("Drums")],
 	}),
 	createSetlistSong({ id: "guessed", bpm: 120, bpmSource: "hint", stems: [stem("Drums")] }),
+	createSetlistSong({
+		id: "outdated",
+		bpmSource: "user",
+		bpm: 120,
+		analysisSource: "audio",
+		analysisStale: true,
+		stems: [stem("Drums")],
+	}),
+	createSetlistSong({
+		id: "by hand",
+		bpmSource: "user",
+		bpm: 120,
+		analysisStale: true,
+		stems: [stem("Drums")],
+	}),
 	createSetlistSong({ id: "slot" }),
 	createSetlistSong({ id: "guide", stems: [stem("Guide Vocals")] }),
 ];
 
 test.each<[string, AnalysisScope, string[]]>([
-	["all songs", {}, ["measured", "guessed", "slot", "guide"]],
-	["new songs", { onlyUnanalyzed: true }, ["guessed"]],
-	["songs that were not reached", { onlyUnheard: true }, ["guessed", "slot", "guide"]],
+	["all songs", {}, ["measured", "guessed", "outdated", "by hand", "slot", "guide"]],
+	["new songs and new stems", { onlyUnanalyzed: true }, ["guessed", "outdated"]],
+	["songs that were not reached", { onlyUnheard: true }, ["guessed", "outdated", "by hand", "slot", "guide"]],
 	["chosen songs", { songIds: ["guide", "measured"] }, ["measured"]],
 ])("%s are analysed", (_, scope, ids) => {
 	expect(songsToAnalyse(SONGS, scope).map(({ id }) => id)).toEqual(ids);

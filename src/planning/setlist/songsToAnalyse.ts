@@ -19,7 +19,14 @@ export function songsToAnalyse(
 	if (songIds.length > 0) {
 		return songs.filter((song) => songIds.includes(song.id) && songHasAnalyzableStems(song));
 	}
-	return songs.filter((song) => !onlyUnanalyzed || (!songIsAnalyzed(song) && songHasAnalyzableStems(song)));
+	const isNew = (song: SetlistSong) => !songIsAnalyzed(song) && songHasAnalyzableStems(song);
+	return songs.filter((song) => !onlyUnanalyzed || isNew(song) || analysisIsOutdated(song));
+}
+
+/** Other stems were heard than the song has now. In a song set up by hand, none were. */
+export function analysisIsOutdated(song: SetlistSong): boolean {
+	const { analysisSource, analysisStale = false } = song;
+	return analysisSource === "audio" && analysisStale && songHasAnalyzableStems(song);
 }
 
 /** In the order in which the engine should hear them. Clicks come last: they tell the tempo alone. */

@@ -1,0 +1,20 @@
+import { takeNewBounces } from "../../planning/setlist/newBounces.ts";
+import { gigLoom } from "../bridge.ts";
+import { mutateSong } from "../song/songCommands.ts";
+import { state } from "../store.ts";
+import { readHeaders } from "./stemImport.ts";
+
+/** To be called when stems may have been bounced anew: no program tells when that happens. */
+export async function noticeNewBounces(): Promise<void> {
+	const stems = state.songs.flatMap((song) => song.stems).filter(({ path }) => path);
+	const sizes = await gigLoom.getFileSizes?.({ paths: stems.map(({ path }) => path) }).catch(() => null);
+	const changed = stems.filter(({ fileSizeBytes }, index) => {
+		const size = sizes?.[index] ?? fileSizeBytes;
+		return size !== fileSizeBytes;
+	});
+	if (changed.length === 0) return;
+	const files = await readHeaders(changed.map(({ path }) => path));
+	for (const { id, stems } of state.songs) {
+		if (stems.some(({ path }) => files.has(path))) mutateSong(id, (song) => takeNewBounces(song, files));
+	}
+}
