@@ -67,11 +67,11 @@ describe("the open window", () => {
 		expect(await ask(song)).toEqual([403, null, 9]);
 
 		const notes = inMusic("notes.txt");
-		const count = await application.page.evaluate(
+		const answer = await application.page.evaluate(
 			(paths) => window.gigLoom?.registerMediaPaths({ paths, projectPath: null }),
 			[song, notes, home, join(home, "gone.wav"), "song.wav"],
 		);
-		expect(count).toEqual({ ok: true, count: 1 });
+		expect(answer).toEqual({ ok: true, count: 1, versions: { [song]: expect.any(String) } });
 		expect(await ask(notes)).toEqual([403, null, 9]);
 		for (const [range, expected] of [
 			[undefined, [200, null, 1000]],

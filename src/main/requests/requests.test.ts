@@ -94,7 +94,7 @@ test("stems are heard where they are today, under the names that the project has
 		expect(await desk.ask(requests.getWaveform, { path, projectPath })).not.toBeNull();
 	}
 	const registered = { paths: [...paths, "/unplugged/Keys.wav"], projectPath };
-	expect(await desk.ask(requests.registerMediaPaths, registered)).toEqual({ ok: true, count: 2 });
+	expect(await desk.ask(requests.registerMediaPaths, registered)).toMatchObject({ ok: true, count: 2 });
 	const { results } = await desk.ask(requests.runAudioEngine, { filePaths: paths, projectPath });
 	expect(paths.map((path) => results?.[path]?.durationSeconds)).toEqual([2, 2]);
 	expect(await desk.ask(requests.premixMaster, { stemPaths: paths, projectPath })).toMatchObject({

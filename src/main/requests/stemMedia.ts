@@ -1,10 +1,11 @@
-import { createReadStream, type Stats } from "node:fs";
+import { type BigIntStats, createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { stemFinder } from "../../build/project/exportedFiles.ts";
 import { extOf, isAudioFile } from "../../core/text.ts";
 import { premixMaster } from "../../exports/mixCache.ts";
 import { viewAiffAsWav, type WavView } from "../../import/audio/aiffAsWav.ts";
+import { versionIn } from "../../services/fileVersion.ts";
 import { requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 
@@ -29,15 +30,17 @@ export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMe
 	desktop.serveMedia(handleMediaRequest);
 	desktop.answer(requests.registerMediaPaths, async ({ projectPath, paths }) => {
 		const findAudio = stemFinder(projectPath);
-		const accepted = await Promise.all(
+		const existing = await Promise.all(
 			paths.map(async (name) => {
 				const path = findAudio(name);
-				const isAccepted = isAbsolute(path) && isAudioFile(path) && (await fileStatus(path)) !== null;
-				if (isAccepted) allowedMedia.set(name, path);
-				return isAccepted;
+				const status = isAbsolute(path) && isAudioFile(path) ? await fileStatus(path) : null;
+				if (!status) return [];
+				allowedMedia.set(name, path);
+				return [[name, Object.values(versionIn(status)).join("-")] as const];
 			}),
 		);
-		return { ok: true, count: accepted.filter(Boolean).length };
+		const accepted = existing.flat();
+		return { ok: true, count: accepted.length, versions: Object.fromEntries(accepted) };
 	});
 	desktop.answer(requests.premixMaster, async ({ projectPath, stemPaths, params }) => {
 		const result = await premixMaster({ stemPaths: stemPaths.map(stemFinder(projectPath)), params });
@@ -75,7 +78,7 @@ async function openMedia(path: string): Promise<(WavView & { type: string }) | n
 	const type = MIME_TYPES.get(extOf(path)) ?? "application/octet-stream";
 	const wav = type === "audio/aiff" ? viewAiffAsWav(path) : null;
 	if (wav) return { type: "audio/wav", ...wav };
-	return { type, size: status.size, read: (start, end) => createReadStream(path, { start, end }) };
+	return { type, size: Number(status.size), read: (start, end) => createReadStream(path, { start, end }) };
 }
 
 /** Node's `toWeb` would do, but its streams have a type of their own that no Response takes. */
@@ -93,8 +96,8 @@ function streamOf(bytes: AsyncIterable<Uint8Array>): ReadableStream<Uint8Array> 
 	});
 }
 
-async function fileStatus(path: string): Promise<Stats | null> {
-	const status = await stat(path).catch(() => null);
+async function fileStatus(path: string): Promise<BigIntStats | null> {
+	const status = await stat(path, { bigint: true }).catch(() => null);
 	return status?.isFile() ? status : null;
 }
 

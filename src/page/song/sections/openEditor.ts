@@ -1,15 +1,16 @@
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { stemsInMix } from "../../../planning/setlist/songMix.ts";
-import { state } from "../../store.ts";
+import { emit, type MasterMix, state } from "../../store.ts";
 import { requestMasterMix } from "../masterMixes.ts";
 import { loadSource } from "./player.ts";
 import { CLOSED_SECTIONS_EDITOR } from "./sectionsEditor.ts";
 import { listSources, pickSource } from "./sources.ts";
 import { loadWaveform } from "./waveform.ts";
 
-/** The stems that the master was asked for last, and the file that is shown and heard. */
+/** The stems that the master was asked for last, and the file that is shown and heard, with the master of then. */
 let mixedStems = "";
 let sourcePath: string | null = null;
+let lastMaster: MasterMix | undefined;
 
 /**
  * To be called after every change of the page, with the song whose sections are on screen. What the editor
@@ -25,6 +26,13 @@ export function followSectionsEditor(song: SetlistSong | null): void {
 	followSource(song);
 }
 
+/** To be called when files may have changed. What did is mixed, shown and heard anew. */
+export function followChangedFiles(): void {
+	mixedStems = "";
+	sourcePath = null;
+	emit();
+}
+
 function openSong(song: SetlistSong): void {
 	const { waveforms, isPlaying } = state.sectionsEditor;
 	const selected = song.sections?.length ? 0 : null;
@@ -34,13 +42,17 @@ function openSong(song: SetlistSong): void {
 /** What is heard is always what the chooser names, and nothing while the editor is not on screen. */
 function followSource(song: SetlistSong | null): void {
 	const { sectionsEditor, masterMixes } = state;
-	const sources = song ? listSources(song, masterMixes.get(song.id)) : [];
+	const master = song ? masterMixes.get(song.id) : undefined;
+	const sources = song ? listSources(song, master) : [];
 	if (song && !sources.some(({ id }) => id === sectionsEditor.sourceId)) {
 		sectionsEditor.sourceId = pickSource(song, sources);
 	}
 	const path = sources.find(({ id }) => id === sectionsEditor.sourceId)?.path ?? null;
-	if (path === sourcePath) return;
+	// A new master can have the place of the old one.
+	if (path === sourcePath && master === lastMaster) return;
 	sourcePath = path;
-	loadSource(path);
-	if (path) loadWaveform(path);
+	lastMaster = master;
+	loadSource(path).then((isNew) => {
+		if (isNew && path) loadWaveform(path);
+	});
 }

@@ -4,9 +4,10 @@ import { showPlayhead } from "./timelineMotion.ts";
 
 /** The page's one player. It is no part of what is drawn, so edits do not stop the music. */
 let player: HTMLAudioElement | null = null;
-/** The file that should be heard, and the one that the player has. */
+/** The file that should be heard, and the one that the player has, with its address. */
 let chosenPath: string | null = null;
 let loadedPath: string | null = null;
+let loadedUrl: string | null = null;
 let frame = 0;
 
 /** Asked when it is needed: by itself the player tells its position only every quarter of a second. */
@@ -24,32 +25,44 @@ export function movePlayhead(seconds: number): void {
 	showPlayhead(seconds);
 }
 
-/** Goes on where the last file was, playing or not. Null: there is nothing to hear. */
-export async function loadSource(path: string | null): Promise<void> {
+/**
+ * Goes on where the last file was, playing or not. Null: there is nothing to hear. Gives whether there is a new
+ * file, be it in the place of an old one.
+ */
+export async function loadSource(path: string | null): Promise<boolean> {
 	chosenPath = path;
-	if (path === null) return unload();
+	if (path === null) {
+		unload();
+		return false;
+	}
 	const url = await mediaUrl(path);
-	if (!url || path !== chosenPath) return;
+	if (!url || path !== chosenPath || url === loadedUrl) return false;
 	player ??= createPlayer();
 	player.src = url;
 	player.currentTime = state.sectionsEditor.playheadSeconds;
 	loadedPath = path;
+	loadedUrl = url;
 	if (state.sectionsEditor.isPlaying) play(player);
+	return true;
 }
 
 function unload(): void {
 	state.sectionsEditor.isPlaying = false;
-	loadedPath = null;
+	loadedPath = loadedUrl = null;
 	player?.pause();
 	player?.removeAttribute("src");
 }
 
-/** Null where the page is opened without the application. */
+/**
+ * The address changes with the file, or the browser would play what it has kept of the last one. Null where
+ * the page is opened without the application.
+ */
 export async function mediaUrl(path: string): Promise<string | null> {
 	// A file that is gone is not served; then there is no sound.
 	const request = { paths: [path], projectPath: state.project.path };
-	await gigLoom.registerMediaPaths?.(request).catch(() => null);
-	return gigLoom.getStemMediaUrl?.(path) ?? null;
+	const answer = await gigLoom.registerMediaPaths?.(request).catch(() => null);
+	const url = gigLoom.getStemMediaUrl?.(path);
+	return url ? `${url}&version=${answer?.versions[path]}` : null;
 }
 
 /** A file that is still being loaded begins as soon as it can. */

@@ -16,6 +16,8 @@ export async function loadWaveform(path: string): Promise<void> {
 }
 
 let lastDecoding: Promise<unknown> = Promise.resolve();
+/** By path, the address that was decoded. */
+const decodedUrls = new Map<string, string>();
 
 /** A decoded song fills a hundred megabytes. */
 function decodeInTurn(path: string): Promise<readonly number[] | null> {
@@ -25,10 +27,11 @@ function decodeInTurn(path: string): Promise<readonly number[] | null> {
 }
 
 async function decode(path: string): Promise<number[] | null> {
-	const url = path in state.sectionsEditor.waveforms ? null : await mediaUrl(path);
-	if (!url) return null;
+	const url = await mediaUrl(path);
+	if (!url || decodedUrls.get(path) === url) return null;
 	const file = await (await fetch(url)).arrayBuffer();
 	const audio = await new OfflineAudioContext(1, 1, DECODED_SAMPLE_RATE).decodeAudioData(file);
+	decodedUrls.set(path, url);
 	return peaksOf(audio.getChannelData(0));
 }
 
