@@ -1,7 +1,7 @@
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
-import { hashString, isAudioFile } from "../core/text.ts";
+import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
 import { MAIN_ALONE } from "./roles/stemRoleClassifier.ts";
@@ -174,6 +174,8 @@ function scanFile(
 	const bpm =
 		facts.bpmHint?.bpm ?? detectBpmFromText(label)?.bpm ?? detectBpmFromText(songFolder)?.bpm ?? tempo;
 	const key = facts.keyHint ?? detectKeyFromText(label) ?? detectKeyFromText(songFolder);
+	// The headers of compressed files tell no length; all others must.
+	const isDamaged = facts.readable === false && SET_AUDIO_EXTENSIONS.includes(extOf(filePath));
 	return {
 		originalFileName,
 		filePath,
@@ -182,9 +184,9 @@ function scanFile(
 		sampleRate: facts.sampleRate || null,
 		bitDepth: facts.bitDepth || null,
 		channels: facts.channels || null,
-		fileSizeBytes: facts.fileSizeBytes || null,
+		fileSizeBytes: facts.fileSizeBytes,
 		readable: facts.readable,
-		analysisStatus: facts.analysisStatus,
+		analysisStatus: facts.analysisStatus ?? (isDamaged ? "failed" : undefined),
 		analysisWarnings: facts.warnings,
 		analysisErrors: facts.errors,
 		detectedBpm: bpm,

@@ -85,7 +85,7 @@ function parseAiff(source: ByteSource): AudioContents | null {
 	if (source.size < 32 || !AIFF_CONTAINERS.includes(containerOf(source))) return null;
 	let common: ReturnType<typeof readAiffCommon> = null;
 	let sound: Chunk | null = null;
-	let truncated = false;
+	let shareHeld = 1;
 	for (const chunk of chunksOf(source, "big")) {
 		const { id, start, size } = chunk;
 		const whole = start + size <= source.size;
@@ -95,17 +95,18 @@ function parseAiff(source: ByteSource): AudioContents | null {
 		if (id === "SSND" && size >= 8) {
 			const held = Math.min(size, source.size - start);
 			sound = held >= 8 ? { ...chunk, size: held } : null;
-			truncated = !whole;
+			shareHeld = whole ? 1 : held / size;
 		}
 	}
 	if (!common) return null;
 	return {
 		...common,
+		sampleFrames: common.sampleFrames * shareHeld,
 		encoding: AIFF_ENCODINGS.get(common.compression) ?? null,
 		extendedEncoding: null,
 		data: sound && soundData(source, sound),
 		embeddedTempo: null,
-		truncated,
+		truncated: shareHeld < 1,
 	};
 }
 

@@ -34,6 +34,11 @@ test("a folder's headers come in one request, good files next to bad ones", () =
 			{ durationSeconds: 0.052, reason: "truncated" },
 		],
 		[
+			"Cut float.aiff",
+			aiffFile({ data: oneSecond, bitDepth: 32, encoding: "fl32" }).subarray(0, 48000),
+			{ durationSeconds: 0.25, reason: "truncated" },
+		],
+		[
 			"Recording.wav",
 			wavFile({ data: oneSecond, declaredDataBytes: 0xffffffff }),
 			{ durationSeconds: 1, readable: true },

@@ -125,10 +125,11 @@ function readAiff(file: number, size: number, windowBytes: number, record: Heade
 	const { sampleRate, channels, bitDepth, sampleFrames, compression } = header;
 	Object.assign(record, { sampleRate, channels, bitDepth });
 	if (sampleFrames) {
-		const framesInFile = (size * 8) / (channels * bitDepth);
-		const frames = AIFF_ENCODINGS.has(compression) ? Math.min(sampleFrames, framesInFile) : sampleFrames;
-		record.durationSeconds = roundToThousandth(frames / sampleRate);
 		const containerEnd = 8 + head.readUInt32BE(4);
+		const framesInFile = AIFF_ENCODINGS.has(compression)
+			? (size * 8) / (channels * bitDepth)
+			: (sampleFrames * size) / containerEnd;
+		record.durationSeconds = roundToThousandth(Math.min(sampleFrames, framesInFile) / sampleRate);
 		// Some programs count a last pad byte that they never write.
 		if (containerEnd > size + 1) record.reason = "truncated";
 	}

@@ -14,9 +14,17 @@ test("the stems that the set will lack are named before the export", () => {
 		const role = { F: "Full Mix", V: "Main Vocals" }[fileName[0] ?? ""] ?? "Drums";
 		return { id: fileName, fileName, path: `/stems/${fileName}`, role };
 	});
-	const { items } = computeStatus({ ...ready, songs: [{ ...song, stems }] });
+	const damaged = {
+		id: "Pad",
+		fileName: "Pad.wav",
+		path: "/stems/Pad.wav",
+		role: "Keys",
+		durationSeconds: 0,
+	};
+	const { items } = computeStatus({ ...ready, songs: [{ ...song, stems: [...stems, damaged] }] });
 	expect(items.slice(1)).toEqual([
 		"Song “Neon Harbour”: “Vox.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
+		"Song “Neon Harbour”: Source file cannot be read: Pad.wav",
 		...["Ride.wav", "Toms.wav"].map(
 			(file) =>
 				`Song “Neon Harbour”: “${file}” is missing from the set, because no track is left in “DRUMS”. Mix stems together.`,

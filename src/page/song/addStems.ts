@@ -3,7 +3,7 @@ import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
-import { changeStems, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { changeStems, type SetlistStem, secondsInFile } from "../../planning/setlist/setlistSong.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { state } from "../store.ts";
@@ -25,7 +25,8 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 	const answer = (await gigLoom.analyzeAudioFiles?.({ paths }).catch(warn)) ?? [];
 	const files = new Map(answer.map((file) => [file.path, file]));
 	return paths.map((path) => {
-		const { sampleRate, bitDepth, channels, durationSeconds, fileSizeBytes } = files.get(path) ?? {};
+		const file = files.get(path);
+		const { sampleRate, bitDepth, channels, fileSizeBytes } = file ?? {};
 		const fileName = fileNameOf(path);
 		const { role, confidence } = classifyStemRole(fileName);
 		return {
@@ -37,7 +38,7 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 			sampleRate,
 			bitDepth,
 			channels,
-			durationSeconds: durationSeconds || undefined,
+			durationSeconds: file && secondsInFile(file),
 			fileSizeBytes: fileSizeBytes ?? undefined,
 			volumeDb: 0,
 		};

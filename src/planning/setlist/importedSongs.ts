@@ -9,6 +9,7 @@ import {
 	type SetlistPhase,
 	type SetlistSong,
 	type SetlistStem,
+	secondsInFile,
 } from "./setlistSong.ts";
 
 export type ImportMerge =
@@ -50,7 +51,7 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 }
 
 function describeStem(stem: ImportedStem): SetlistStem {
-	const { id, originalFileName, filePath, detectedRole, durationSeconds } = stem;
+	const { id, originalFileName, filePath, detectedRole } = stem;
 	const { sampleRate, bitDepth, channels, fileSizeBytes } = stem;
 	return {
 		id,
@@ -61,7 +62,7 @@ function describeStem(stem: ImportedStem): SetlistStem {
 		sampleRate,
 		bitDepth,
 		channels,
-		durationSeconds: durationSeconds || undefined,
+		durationSeconds: secondsInFile(stem),
 		fileSizeBytes: fileSizeBytes ?? undefined,
 	};
 }

@@ -3,6 +3,7 @@ import { lengthOfSong } from "../../analysis/songs/songLength.ts";
 import { makeId } from "../../core/ids.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions, SongModel, StemMeasurement } from "../../core/project/songModel.ts";
+import type { StemModel } from "../../core/project/stemModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import type { GroupHint } from "../../import/songs/songGrouping.ts";
@@ -97,6 +98,7 @@ export interface SetlistStem {
 	sampleRate?: number | null;
 	bitDepth?: number | null;
 	channels?: number | null;
+	/** 0 where the file holds no sound that can be read. */
 	durationSeconds?: number;
 	/** When the file was last looked at. Another size is another recording. */
 	fileSizeBytes?: number;
@@ -156,6 +158,13 @@ export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong
 		editedByUser: false,
 		...input,
 	};
+}
+
+/** Undefined for compressed files, whose length only the engine can tell. */
+export function secondsInFile(
+	file: Pick<StemModel, "readable" | "analysisStatus"> & { durationSeconds: number | null },
+): number | undefined {
+	return file.readable || file.analysisStatus === "failed" ? (file.durationSeconds ?? 0) : undefined;
 }
 
 /** 0 when it is not known. */

@@ -26,6 +26,9 @@ export function findStemsLeftOut(song: SetlistSong): Message[] {
 		...song.stems
 			.filter((stem) => !isPlayableStem(stem))
 			.map((stem) => tell("stem_format_unsupported", about(stem))),
+		...song.stems
+			.filter((stem) => isPlayableStem(stem) && stem.durationSeconds === 0)
+			.map((stem) => tell("source_unreadable", about(stem))),
 		...withoutLane
 			.filter(({ stem }) => !covered.includes(stem))
 			.map(({ stem, group }) => explainMissingLane(about(stem), group)),
