@@ -4,8 +4,9 @@ import { parseArgs } from "node:util";
 import { errorMessage } from "../src/core/errorMessage.ts";
 import { messageOfError, wordMessage } from "../src/core/messages.ts";
 import { fmtDuration } from "../src/page/helpers/durations.ts";
+import { describeSilentFiles, findPackedArchives } from "../src/page/setlist/silentFiles.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
-import { analyseSong, exportShow, importFolder, readFileNames } from "./show/show.ts";
+import { analyseSong, exportShow, importStems, readFileNames } from "./show/show.ts";
 import { endProgress, showProgress } from "./show/terminal.ts";
 
 const USAGE = `npm run build-show -- STEMS_FOLDER --out PARENT_FOLDER --name "Show name"
@@ -68,8 +69,11 @@ function readArguments() {
 }
 
 async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
-	const songs = importFolder(stemsFolder);
-	if (songs.length === 0) throw new Error(`There are no stems in ${stemsFolder}.`);
+	const { entries, imported, songs } = importStems(stemsFolder);
+	// The export itself tells which full mixes are muted.
+	const silent = describeSilentFiles(imported, [], { packed: findPackedArchives(entries) });
+	const leftOut = silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
+	if (songs.length === 0) throw new Error([`There are no stems in ${stemsFolder}.`, ...leftOut].join("\n"));
 	const problems = show.useAudioEngine ? await analyseSongs(songs) : [];
 	if (!show.useAudioEngine) songs.forEach(readFileNames);
 	for (const song of songs) console.log(describeSong(song));
@@ -81,7 +85,7 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	});
 	endProgress();
 	const notes = [...result.blockers, ...result.warnings].map((message) => wordMessage(message, "en"));
-	for (const note of new Set([...problems, ...notes])) console.warn(note);
+	for (const note of new Set([...leftOut, ...problems, ...notes])) console.warn(note);
 	if (result.buildStatus !== "generated_with_real_als") throw new Error("No set was made.");
 	console.log(result.targetAlsPath);
 }

@@ -389,14 +389,23 @@ test.each([
 	expect(songs.map(({ title }) => title).sort()).toEqual(["Home", "Unbekannter Song"]);
 });
 
-test("top-level files of an archive take its name", () => {
-	const extractRoot = "C:\\Show\\GigLoom\\tmp\\zip-imports\\zip_1_ab";
-	const paths = [`${extractRoot}\\Kick.wav`, `${extractRoot}\\Bass.wav`];
-	const archives = [{ zipPath: "C:\\Downloads\\03 Night Drive (Stems).zip", extractRoot }];
-	expect(runImportPipeline(paths, new Map(), { archives }).songs).toMatchObject([
-		{ title: "Night Drive", stems: [{ originalFileName: "Bass.wav" }, { originalFileName: "Kick.wav" }] },
+test("top-level files of archives take their names", () => {
+	const unpacked = "C:\\Show\\GigLoom\\tmp\\zip-imports";
+	const archives = ["03 Night Drive (Stems)", "Home-Ann Ode-E-68bpm", "Stems"].map((name, index) => ({
+		zipPath: `C:\\Downloads\\${name}.zip`,
+		extractRoot: `${unpacked}\\zip_${index}_ab`,
+	}));
+	const paths = archives.flatMap(({ extractRoot }) => [
+		`${extractRoot}\\Bass.wav`,
+		`${extractRoot}\\Kick.wav`,
 	]);
-	expect(runImportPipeline(paths).songs).toMatchObject([{ title: "Unbekannter Song" }]);
+	const { songs } = runImportPipeline(paths, new Map(), { archives });
+	expect(songs).toMatchObject(
+		["Night Drive", "Home-Ann Ode", "Unbekannter Song"].map((title) => ({
+			title,
+			stems: [{ originalFileName: "Bass.wav" }, { originalFileName: "Kick.wav" }],
+		})),
+	);
 });
 
 test("the result counts, describes and leaves out", () => {

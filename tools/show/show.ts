@@ -22,11 +22,16 @@ import { engineRequestFor, stemsToAnalyse } from "../../src/planning/setlist/son
 // The way from a folder of stems to a show, step by step as the application's window takes it.
 
 export function importFolder(folder: string): SetlistSong[] {
-	const paths = listFilesInFolder(folder)
-		.filter(({ isAudio }) => isAudio)
-		.map(({ path }) => path);
+	return importStems(folder).songs;
+}
+
+/** The songs of a folder, with what lies in it and what the import knows of that. */
+export function importStems(folder: string) {
+	const entries = listFilesInFolder(folder);
+	const paths = entries.filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const headers = new Map(readHeaderMetadataFastBatch(paths).map((header) => [header.path, header]));
-	return mapPipelineSongs(runImportPipeline(paths, headers), "Unknown Song");
+	const imported = runImportPipeline(paths, headers);
+	return { entries, imported, songs: mapPipelineSongs(imported, "Unknown Song") };
 }
 
 /** Gives why the engine could not hear the song, which then has what its file names say. */

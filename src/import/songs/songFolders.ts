@@ -39,6 +39,8 @@ const PLACES = [
 	/^[a-z]:\/(?:My Drive|Meine Ablage)$/i,
 	/^(?:\/private)?\/(?:tmp|var)$/,
 	/\/zip-imports(?:\/[^/]+)?$/,
+	// What systems and clouds call archives by themselves.
+	/\/(?:archive?(?:[ -]\d+)?|drive-download-[^/]+)\.zip$/i,
 ];
 
 /** Only Windows separates with "\\"; elsewhere it is a character of names. */
@@ -64,7 +66,7 @@ export function findSongFolders(
 	const places = filePaths.map((filePath) => {
 		const path = slashed(filePath);
 		const archive = roots.find(({ root }) => path.startsWith(root));
-		return archive ? `${archive.name}/${path.slice(archive.root.length)}` : path;
+		return archive ? `${archive.root}${archive.name}/${path.slice(archive.root.length)}` : path;
 	});
 	const sortingFolders = findSortingFolders(places);
 	const found = new Map<string, SongFolder>();

@@ -27,6 +27,11 @@ test.each<[string, ExactSongGroup[], string[]]>([
 		[group("Unbekannter Song", "LV"), group("a much longer night drive", "Drums")],
 		["a much longer night drive"],
 	],
+	[
+		"the number of their archive",
+		[group("home 1", "Drums", 200, "1.zip"), group("home 2", "LV", 200, "2.zip")],
+		["home 1"],
+	],
 ])("joins groups that differ by %s", (_, groups, names) => {
 	expect(stage0MergeGroups(groups).map(({ songName }) => songName)).toEqual(names);
 });
@@ -40,6 +45,13 @@ test.each<[string, ExactSongGroup[]]>([
 	["songs with similar names", [group("heartbeat", "Drums Bass LV"), group("heartbeats", "Drums Bass LV")]],
 	["numbered songs", [group("medley 1", "Drums", 100), group("medley 2", "Bass", 120)]],
 	["other folders", [group("glass tower", "Drums"), group("glas tower", "LV", 200, "Encore")]],
+	[
+		"archives whose names say nothing",
+		[
+			group("Unbekannter Song", "Drums", 200, "Stems.zip"),
+			group("Unbekannter Song", "LV", 180, "Stems (1).zip"),
+		],
+	],
 	["short sounds", [group("home", "Drums", 4.99), group("sky", "LV", 4.99)]],
 ])("keeps apart %s", (_, groups) => {
 	expect(stage0MergeGroups(groups).map(({ songName }) => songName)).toEqual(groups.map(({ name }) => name));

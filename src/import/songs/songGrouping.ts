@@ -57,10 +57,14 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name, { boilerplate })]));
 	const byLength = new Set<ExactSongGroup<Stem>>();
 	const songs = joinAlike(groups, (a, b) => {
-		if (a.folder !== b.folder && a.name !== b.name) return false;
+		if (a.folder !== b.folder && withoutNumbers(a.name) !== withoutNumbers(b.name)) return false;
 		if (areBothComplete(a, b)) return false;
 		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
-		if (similarity >= DEFAULT_NAME_SIMILARITY_THRESHOLD) return true;
+		const areNamedAlike =
+			a.folder === b.folder
+				? similarity >= DEFAULT_NAME_SIMILARITY_THRESHOLD
+				: a.name === b.name && a.name !== UNKNOWN_SONG;
+		if (areNamedAlike) return true;
 		if (!couldBeOneSong(a, b) || !hasRescueMatch(a.stems, b.stems)) return false;
 		// A length that a third song has too says nothing.
 		const others = groups.filter((group) => group !== a && group !== b && group.folder === a.folder);
@@ -102,6 +106,11 @@ function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) =>
 	return [...groupBy(items.keys(), (index) => leaders[index]).values()].map((set) =>
 		set.map((index) => items[index] as Item),
 	);
+}
+
+/** A song may come in two parts: "Home Stems 1.zip", "Home Stems 2.zip". */
+function withoutNumbers(name: string): string {
+	return name.replace(/\d+/g, "").trim();
 }
 
 function hint(code: GroupHint["code"], stems: readonly GroupedStem[]): GroupHint {

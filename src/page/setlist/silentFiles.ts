@@ -1,7 +1,7 @@
+import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportResult } from "../../import/importPipeline.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { silentStems } from "../../planning/setlist/songMix.ts";
-import { showNotice } from "../notices.ts";
 import { type TextKey, t } from "../texts/texts.ts";
 
 /** What leads the band is a click, timecode or, by any other role, a cue. */
@@ -10,25 +10,44 @@ const KINDS = new Map<string, TextKey>([
 	["LTC", "import.timecode"],
 ]);
 
-/** Names the files that an import left out or muted, after those that it could not unpack. */
-export function tellWhatIsSilent(
+export function isArchive(path: string): boolean {
+	return /\.zip$/i.test(path);
+}
+
+/** They stay packed, because the same stems often lie beside them. */
+export function findPackedArchives(folder: readonly FolderEntry[]): string[] {
+	// On foreign disks, macOS puts a companion beside every file ("._Home.zip").
+	return folder
+		.filter(({ name, isDirectory }) => isArchive(name) && !isDirectory && !name.startsWith("._"))
+		.map(({ path }) => path);
+}
+
+/** What an import did not take: files that no archive gave out, and archives in folders. */
+export interface FilesNotTaken {
+	lost?: readonly string[];
+	packed?: readonly string[];
+}
+
+/** Names these and the files that the import left out or muted, and says why. */
+export function describeSilentFiles(
 	{ stems }: ImportResult,
 	songs: readonly SetlistSong[],
-	notUnpacked: readonly string[],
-): void {
+	{ lost = [], packed = [] }: FilesNotTaken,
+): { message: string; files: string[] } {
 	const leftOut = stems.filter(({ stemCategory }) => stemCategory === "technical");
-	const kinds = leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues"));
+	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);
-	const files = [
-		...notUnpacked,
-		...leftOut.map(({ filePath }) => filePath),
-		...muted.map(({ path }) => path),
-	];
-	if (files.length === 0) return;
-	const sentences = [
-		...(notUnpacked.length > 0 ? [t("import.notUnpacked", { n: notUnpacked.length })] : []),
-		...(leftOut.length > 0 ? [t("import.leftOut", { kinds: [...new Set(kinds)].join(", ") })] : []),
-		...(muted.length > 0 ? [t("import.muted")] : []),
-	];
-	showNotice("info", t("import.silent"), sentences.join(" "), { detail: files.join("\n") });
+	const reasons = [
+		{ files: lost, reason: t("import.notUnpacked", { n: lost.length }) },
+		{ files: packed, reason: t("import.packed") },
+		{
+			files: leftOut.map(({ filePath }) => filePath),
+			reason: t("import.leftOut", { kinds: [...kinds].join(", ") }),
+		},
+		{ files: muted.map(({ path }) => path), reason: t("import.muted") },
+	].filter(({ files }) => files.length > 0);
+	return {
+		message: reasons.map(({ reason }) => reason).join(" "),
+		files: reasons.flatMap(({ files }) => files),
+	};
 }

@@ -39,6 +39,23 @@ test("a notice names what does not play; a song without a title has a name in th
 	]);
 });
 
+test("archives give their songs their names; one in a folder stays packed and is named", async () => {
+	gigLoom.importZip = vi.fn().mockImplementation(async ({ zipPath }) => {
+		const extractRoot = `/Shows/Tour/GigLoom/tmp/zip-imports${zipPath.slice(0, -4)}`;
+		return { ok: true, extractRoot, audioFilePaths: [`${extractRoot}/Bass.wav`, `${extractRoot}/Kick.wav`] };
+	});
+	gigLoom.listFolderEntries = async () =>
+		filePathsToImportEntries(["/New/Sky.zip"]).map((entry) => ({ ...entry, isAudio: false }));
+	await drop("/Home.zip", "/Night Drive (Stems).zip", "/New");
+	expect(state.songs.map(({ name }) => name)).toEqual(["Home", "Night Drive"]);
+	const message = expect.stringContaining("stay packed");
+	expect(showNotice).toHaveBeenLastCalledWith("info", "Not everything plays", message, {
+		detail: "/New/Sky.zip",
+	});
+	await drop("/New");
+	expect(showNotice).toHaveBeenLastCalledWith("info", "No songs found", message, { detail: "/New/Sky.zip" });
+});
+
 test("a damaged file in an archive is named, and costs no other its place", async () => {
 	const damaged = { originalZipPath: "Home/Bass.wav" };
 	const answer = { ok: false, audioFilePaths: ["/Home/Kick.wav"], report: { errors: [damaged] } };

@@ -2,6 +2,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { isAudioFile } from "../../core/text.ts";
 import type { FolderEntry, HeaderMetadata } from "../../import/fileRecords.ts";
 import { runImportPipeline } from "../../import/importPipeline.ts";
+import type { ImportedArchive } from "../../import/songs/songFolders.ts";
 import {
 	filePathsToImportEntries,
 	mapPipelineSongs,
@@ -11,7 +12,13 @@ import { gigLoom } from "../bridge.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
-import { tellWhatIsSilent } from "./silentFiles.ts";
+import { describeSilentFiles, findPackedArchives, isArchive } from "./silentFiles.ts";
+
+/** What came out of archives, and the names of what could not. */
+interface Unpacked {
+	archives: ImportedArchive[];
+	lost: string[];
+}
 
 export async function openFiles(): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
@@ -25,8 +32,8 @@ export async function openFolder(): Promise<void> {
 
 export async function importZipArchive(): Promise<void> {
 	const zipPath = await gigLoom.selectArchive?.();
-	const notUnpacked: string[] = [];
-	if (zipPath) await importEntries(unpack(zipPath, notUnpacked), notUnpacked);
+	const unpacked: Unpacked = { archives: [], lost: [] };
+	if (zipPath) await importEntries(unpack(zipPath, unpacked), unpacked);
 }
 
 /** A dropped folder brings everything that is in it, and so does an archive. */
@@ -35,27 +42,28 @@ export async function importDroppedFiles(files: readonly File[]): Promise<void> 
 	const paths = found.filter(Boolean);
 	// Where the shell cannot tell what was dropped, the user can still choose it.
 	if (paths.length === 0) return openFiles();
-	const notUnpacked: string[] = [];
+	const unpacked: Unpacked = { archives: [], lost: [] };
 	const entries = paths.map((path) => {
 		if (isAudioFile(path)) return filePathsToImportEntries([path]);
-		return /\.zip$/i.test(path) ? unpack(path, notUnpacked) : listFolder(path);
+		return isArchive(path) ? unpack(path, unpacked) : listFolder(path);
 	});
 	await importEntries(
 		Promise.all(entries).then((all) => all.flat()),
-		notUnpacked,
+		unpacked,
 	);
 }
 
 /** Into the project's folder, from where its songs play. A damaged entry costs no other its place. */
-async function unpack(zipPath: string, notUnpacked: string[]): Promise<FolderEntry[]> {
+async function unpack(zipPath: string, { archives, lost }: Unpacked): Promise<FolderEntry[]> {
 	const projectPath = state.project.path ?? "";
 	const answer = await gigLoom.importZip?.({ projectPath, zipPath });
-	const { audioFilePaths = [], report } = answer ?? {};
-	const lost = [...(report?.errors ?? []), ...(report?.blockedEntries ?? [])];
+	const { audioFilePaths = [], extractRoot, report } = answer ?? {};
+	const faults = [...(report?.errors ?? []), ...(report?.blockedEntries ?? [])];
 	if (!answer?.ok && audioFilePaths.length === 0) {
-		throw new Error(answer?.error ?? t("import.notUnpacked", { n: lost.length }));
+		throw new Error(answer?.error ?? t("import.notUnpacked", { n: faults.length }));
 	}
-	notUnpacked.push(...lost.flatMap(({ originalZipPath }) => originalZipPath ?? []));
+	lost.push(...faults.flatMap(({ originalZipPath }) => originalZipPath ?? []));
+	if (extractRoot) archives.push({ zipPath, extractRoot });
 	return filePathsToImportEntries(audioFilePaths);
 }
 
@@ -66,29 +74,31 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 /** The setlist stays lit until its songs are there: a slow disk takes a while. */
 async function importEntries(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	notUnpacked: readonly string[] = [],
+	unpacked: Unpacked = { archives: [], lost: [] },
 ): Promise<void> {
 	hideNotice();
 	update({ filesOver: true });
 	const fail = (error: unknown) => showNotice("error", t("import.failed"), errorText(errorMessage(error)));
-	await addSongs(entries, notUnpacked)
+	await addSongs(entries, unpacked)
 		.catch(fail)
 		.finally(() => update({ filesOver: false }));
 }
 
 async function addSongs(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	notUnpacked: readonly string[],
+	{ archives, lost }: Unpacked,
 ): Promise<void> {
 	const projectPath = state.project.path;
-	const paths = (await entries).filter(({ isAudio }) => isAudio).map(({ path }) => path);
+	const found = await entries;
+	const paths = found.filter(({ isAudio }) => isAudio).map(({ path }) => path);
+	const packed = findPackedArchives(found);
 	const headers = await readHeaders(paths);
 	// Songs that took their time are for the project, not for the demo in its place.
 	state.tour?.end();
 	// Another project was opened meanwhile, and the songs are not for that one.
 	if (state.project.path !== projectPath) return;
 
-	const imported = runImportPipeline(paths, headers);
+	const imported = runImportPipeline(paths, headers, { archives });
 	const incomingSongs = mapPipelineSongs(imported, t("import.noTitle"));
 	const { songs, phase, analysisMode, activeSongId } = state;
 	const { action, ...setlist } = planImportMerge({
@@ -97,10 +107,11 @@ async function addSongs(
 		phase,
 		analysisMode,
 	});
-	if (action === "none") return showNotice("info", t("import.noSongs.title"), explainNoSongs());
+	if (action === "none") return explainNoSongs(packed);
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
-	tellWhatIsSilent(imported, incomingSongs, notUnpacked);
+	const { message, files } = describeSilentFiles(imported, incomingSongs, { lost, packed });
+	if (files.length > 0) showNotice("info", t("import.silent"), message, { detail: files.join("\n") });
 }
 
 /** New songs stand at the end, and a long setlist may be scrolled elsewhere. */
@@ -108,10 +119,15 @@ export function showLastSong(): void {
 	globalThis.document?.querySelector(".song:last-child")?.scrollIntoView({ block: "nearest" });
 }
 
-/** To a program without permission, macOS shows folders as empty. */
-function explainNoSongs(): string {
+function explainNoSongs(packed: readonly string[]): void {
+	const title = t("import.noSongs.title");
+	if (packed.length > 0) {
+		showNotice("info", title, t("import.packed"), { detail: packed.join("\n") });
+		return;
+	}
+	// To a program without permission, macOS shows folders as empty.
 	const isMac = navigator.userAgent.includes("Macintosh");
-	return isMac ? `${t("import.noSongs.body")} ${t("import.noSongs.mac")}` : t("import.noSongs.body");
+	showNotice("info", title, `${t("import.noSongs.body")} ${isMac ? t("import.noSongs.mac") : ""}`.trim());
 }
 
 /** Without headers there are still songs, whose length is not known. */

@@ -39,6 +39,8 @@ export const MORE_TEXTS = {
 		"import.noTitle": "Unknown Song",
 		"import.silent": "Not everything plays",
 		"import.notUnpacked": "Files of the archive that could not be unpacked: {n}.",
+		"import.packed":
+			"ZIP archives in folders stay packed. Drop the archives themselves on the setlist, or unpack them first.",
 		"import.leftOut": "Left out, since the set gets its own: {kinds}.",
 		"import.click": "click",
 		"import.cues": "cues",
@@ -158,6 +160,8 @@ export const MORE_TEXTS = {
 		"import.noTitle": "Unbekannter Song",
 		"import.silent": "Nicht alles spielt",
 		"import.notUnpacked": "Dateien des Archivs, die sich nicht entpacken ließen: {n}.",
+		"import.packed":
+			"ZIP-Archive in Ordnern bleiben gepackt. Die Archive selbst auf die Setlist ziehen oder vorher entpacken.",
 		"import.leftOut": "Weggelassen, weil das Set eigene bekommt: {kinds}.",
 		"import.click": "Click",
 		"import.cues": "Ansagen",
