@@ -94,7 +94,12 @@ function makeSongs(): SetlistSong[] {
 beforeAll(async () => {
 	const songs = makeSongs();
 	for (const song of songs) expect(await analyseSong(song)).toBeNull();
-	hints = computeStatus({ songs, analysisMode: "auto", routingConfig: null }).items.slice(1);
+	hints = computeStatus({
+		songs,
+		analysisMode: "auto",
+		routingConfig: null,
+		missingStems: new Set(),
+	}).items.slice(1);
 	const loudness = { ...DEFAULT_SETTINGS, loudnessNormalize: true, loudnessTargetLufs: -18 };
 	const { targetAlsPath, warnings, blockers } = exportShow({
 		parentFolder: folder,

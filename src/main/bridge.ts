@@ -67,6 +67,8 @@ export const requests = {
 	),
 	/** Null for a file that is not there. */
 	getFileSizes: request<{ paths: string[] }, (number | null)[]>("gigloom:get-file-sizes"),
+	/** Those that are neither at their places nor among the project's copies. */
+	findMissingStems: request<{ paths: string[] } & OfProject, string[]>("gigloom:find-missing-stems"),
 	analyzeAudioFiles: request<
 		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
 		AudioMetadata[]

@@ -34,6 +34,8 @@ export interface PageState {
 	activeTab: SongTab;
 	sectionsEditor: SectionsEditor;
 	dismissedHints: string[];
+	/** The paths of stems that nothing can play or hear, as far as they were looked for. */
+	missingStems: ReadonlySet<string>;
 	progress: AnalysisProgress;
 	analysisError: AnalysisErrorReport | null;
 	/** By song; without an entry nobody has asked for one. Never saved. */
@@ -168,6 +170,7 @@ export const state: PageState = {
 	activeTab: "bpm",
 	sectionsEditor: { ...CLOSED_SECTIONS_EDITOR },
 	dismissedHints: [],
+	missingStems: new Set(),
 	progress: { current: 0, total: 0, label: null, barPercent: 0, dots: 1 },
 	analysisError: null,
 	masterMixes: new Map(),

@@ -1,8 +1,10 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync } from "node:fs";
+import { basename, join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
+import { tell, wordMessage } from "../../core/messages.ts";
 import type { DeskProject, DeskSong } from "../../planning/setlist/deskProject.ts";
+import { getLanguage } from "../../services/language.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import {
 	resolveLightshowSlotPlan,
@@ -97,6 +99,8 @@ async function exportSong(
 		return { ...result, status: "skipped", skipReason };
 	}
 	try {
+		const missing = paths.filter((path) => !existsSync(path)).map((path) => basename(path));
+		if (missing.length > 0) throw new Error(explainMissing(missing));
 		const mixMeta = await cachingMixStem(paths, join(songsDir, filename), options);
 		const { limiter_engaged, limiter_gain_linear = 1 } = mixMeta;
 		if (limiter_engaged) {
@@ -106,6 +110,10 @@ async function exportSong(
 	} catch (error) {
 		return { ...result, status: "failed", error: errorMessage(error) };
 	}
+}
+
+function explainMissing(files: readonly string[]): string {
+	return wordMessage(tell("source_missing", { file: files.join(", ") }), getLanguage());
 }
 
 /** The old ones still know which songs went with them. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
@@ -62,10 +62,14 @@ test("an archive is unpacked into a project alone", async () => {
 	writeFileSync(zipPath, zipFile([{ name: "Intro/Drums.wav", data: wavFile() }]));
 	const project = { projectName: "Tour", parentFolder: folder };
 	const created = await desk.ask(requests.createNewProject, project);
+	const tour = created.ok ? created.projectPath : expect.fail(created.message);
+	const elsewhere = join(folder, "Elsewhere");
+	mkdirSync(elsewhere);
+	symlinkSync(elsewhere, join(tour, "GigLoom", "tmp"));
 	for (const [projectPath, ok] of [
 		["", false],
 		[folder, false],
-		[created.ok ? created.projectPath : "", true],
+		[tour, true],
 	] as const) {
 		expect(await desk.ask(requests.importZip, { projectPath, zipPath })).toMatchObject({
 			ok,
@@ -74,6 +78,7 @@ test("an archive is unpacked into a project alone", async () => {
 	}
 	expect(desk.pushed(pushes.onImportProgress)).toBeGreaterThan(0);
 	expect(readdirSync(folder)).not.toContain("GigLoom");
+	expect(readdirSync(elsewhere)).toEqual([]);
 });
 
 test("stems are heard where they are today, under the names that the project has for them", async () => {
@@ -95,6 +100,7 @@ test("stems are heard where they are today, under the names that the project has
 	}
 	const registered = { paths: [...paths, "/unplugged/Keys.wav"], projectPath };
 	expect(await desk.ask(requests.registerMediaPaths, registered)).toMatchObject({ ok: true, count: 2 });
+	expect(await desk.ask(requests.findMissingStems, registered)).toEqual(["/unplugged/Keys.wav"]);
 	const { results } = await desk.ask(requests.runAudioEngine, { filePaths: paths, projectPath });
 	expect(paths.map((path) => results?.[path]?.durationSeconds)).toEqual([2, 2]);
 	expect(await desk.ask(requests.premixMaster, { stemPaths: paths, projectPath })).toMatchObject({

@@ -122,6 +122,10 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	}
 	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
 	desktop.answer(requests.getFileSizes, ({ paths }) => Promise.all(paths.map(sizeNow)));
+	desktop.answer(requests.findMissingStems, ({ projectPath, paths }) => {
+		const findAudio = stemFinder(projectPath);
+		return paths.filter((path) => !existsSync(findAudio(path)));
+	});
 	desktop.answer(requests.analyzeAudioFiles, ({ paths, validationSettings }) =>
 		analyzeAudioMetadataBatch(paths, { validationSettings }),
 	);

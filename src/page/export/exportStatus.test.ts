@@ -5,7 +5,12 @@ import { computeStatus } from "./exportStatus.ts";
 
 const song = createSetlistSong({ name: "Neon Harbour", bpm: 128, durationSeconds: 222 });
 const slot = createSetlistSong({ name: "Umbau & Ansage" });
-const ready = { songs: [song], analysisMode: "auto", routingConfig: null } as const;
+const ready = {
+	songs: [song],
+	analysisMode: "auto",
+	routingConfig: null,
+	missingStems: new Set(["/stems/Kick.wav", "/stems/Vox.m4a"]),
+} as const;
 const oneOutput = { ...createDefaultTemplateRoutingConfig(), busTracks: [], technicalTracks: [] };
 
 test("the stems that the set will lack are named before the export", () => {
@@ -23,6 +28,7 @@ test("the stems that the set will lack are named before the export", () => {
 	};
 	const { items } = computeStatus({ ...ready, songs: [{ ...song, stems: [...stems, damaged] }] });
 	expect(items.slice(1)).toEqual([
+		"Song “Neon Harbour”: Source file is missing: Kick.wav, Vox.m4a",
 		"Song “Neon Harbour”: “Vox.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
 		"Song “Neon Harbour”: Source file cannot be read: Pad.wav",
 		...["Ride.wav", "Toms.wav"].map(

@@ -1,4 +1,4 @@
-import { type Message, wordMessage } from "../../core/messages.ts";
+import { type Message, tell, wordMessage } from "../../core/messages.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { analysisIsOutdated } from "../../planning/setlist/songsToAnalyse.ts";
@@ -14,9 +14,10 @@ export interface ExportStatus {
 	items: string[];
 }
 
-type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig">;
+type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig" | "missingStems">;
 
-export function computeStatus({ songs, analysisMode, routingConfig }: StatusFields): ExportStatus {
+export function computeStatus(fields: StatusFields): ExportStatus {
+	const { songs, analysisMode, routingConfig, missingStems } = fields;
 	if (songs.length === 0) return impossible(t("status.addSongs"));
 	if (!analysisMode) return impossible(t("status.chooseMode"));
 	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
@@ -28,7 +29,9 @@ export function computeStatus({ songs, analysisMode, routingConfig }: StatusFiel
 			),
 		);
 	}
-	const faults = songs.flatMap(findFaults).map((message) => wordMessage(message, getLang()));
+	const faults = songs
+		.flatMap((song) => [...nameMissingFiles(song, missingStems), ...findFaults(song)])
+		.map((message) => wordMessage(message, getLang()));
 	return {
 		level: "yellow",
 		label: t("status.exportWithHints"),
@@ -41,6 +44,11 @@ export function explainOutdatedSongs(songs: readonly SetlistSong[]): string[] {
 	const names = songs.filter(analysisIsOutdated).map(({ name }) => name);
 	const values = { songs: names.join(", "), action: t("sidebar.analyzeNew") };
 	return names.length > 0 ? [t("status.outdated", values)] : [];
+}
+
+function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
+	const files = stems.filter(({ path }) => missing.has(path)).map(({ fileName }) => fileName);
+	return files.length > 0 ? [tell("source_missing", { song: name, file: files.join(", ") })] : [];
 }
 
 /** The status is drawn after every key, and reading the names of a whole show takes longer than that. */

@@ -117,7 +117,7 @@ export const MORE_TEXTS = {
 		"saveAs.hint": "You go on in the new project. “{name}” stays as it is.",
 		"saveAs.save": "Save",
 		"export.folderTaken":
-			"There already is a project “{name}” in this place, and it stays as it is. Choose another place, or rename this project first.",
+			"There already is a project “{name}” in this place, and it stays as it is. Choose another name or another place.",
 	},
 	de: {
 		"bpm.beats": "Zählzeiten",
@@ -240,6 +240,6 @@ export const MORE_TEXTS = {
 		"saveAs.hint": "Du arbeitest im neuen Projekt weiter. „{name}“ bleibt, wie es ist.",
 		"saveAs.save": "Speichern",
 		"export.folderTaken":
-			"Hier liegt schon ein Projekt „{name}“, und es bleibt, wie es ist. Wähle einen anderen Ort oder benenne dieses Projekt vorher um.",
+			"Hier liegt schon ein Projekt „{name}“, und es bleibt, wie es ist. Wähle einen anderen Namen oder einen anderen Ort.",
 	},
 };
