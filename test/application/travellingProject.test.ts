@@ -15,9 +15,10 @@ test(
 	async (context) => {
 		const home = createMusiciansHome(context);
 		const stems = join(home, "Stems");
-		record(join(stems, "Feuer"), 120, { Drums: rockBeat });
+		record(join(stems, "Feuer"), 120, { Drums: rockBeat, Keys: chord([57, 60, 64]) });
 		record(join(stems, "Eis"), 100, { Bass: chord([50], [0, 1, 2, 3]) });
-		const [drums, bass] = ["Feuer/Drums.wav", "Eis/Bass.wav"].map((name) => readFileSync(join(stems, name)));
+		const read = (name: string) => readFileSync(join(stems, name));
+		const [drums, keys, bass] = ["Feuer/Drums.wav", "Feuer/Keys.wav", "Eis/Bass.wav"].map(read);
 		const archive = join(home, "Eis.zip");
 		writeFileSync(archive, zipFile([{ name: "Eis/Bass.wav", data: bass }]));
 		rmSync(join(stems, "Eis"), { recursive: true });
@@ -38,9 +39,14 @@ test(
 		const renamed = join(home, "Music", "Tour 2027");
 		renameSync(tour, renamed);
 		rmSync(stems, { recursive: true });
+		const samples = listSamples(join(renamed, "Tour.als"));
+		for (const copy of samples) if (keys?.equals(readFileSync(copy))) rmSync(copy);
 		const { page, texts, ...second } = await openGigLoom(context, home, "en");
 		await second.press("btn.openProject");
 		await second.chooseFolder(renamed);
+		await page.locator(".status").click();
+		await page.getByText("Source file is missing: Keys.wav").waitFor();
+		await page.locator(".status").click();
 		for (const song of ["Feuer", "Eis"]) {
 			await second.openSong(song, "tab.sections");
 			await page.locator('.wave polygon[points*=","]').waitFor({ state: "attached" });
