@@ -12,15 +12,18 @@ const BROWSER_NAMES = new Map([
 export function isPressed(keys: string, event: KeyboardEvent): boolean {
 	const parts = keys.split("+");
 	const name = parts.at(-1) ?? "";
-	// With Alt, a letter's key gives another sign on macOS.
-	const isKey = event.code === `Key${name}` || event.key.toUpperCase() === name;
 	return (
-		(isKey || event.key === (BROWSER_NAMES.get(name) ?? name)) &&
+		(letterOf(event) === name || event.key === (BROWSER_NAMES.get(name) ?? name)) &&
 		event.ctrlKey === (parts.includes("CmdOrCtrl") && !isMac) &&
 		event.metaKey === (parts.includes("CmdOrCtrl") && isMac) &&
 		event.shiftKey === parts.includes("Shift") &&
 		event.altKey === parts.includes("Alt")
 	);
+}
+
+/** Greek and Cyrillic keys have other signs, as all have on a Mac with Alt. There, the key's place counts. */
+function letterOf({ key, code }: KeyboardEvent): string {
+	return /^[a-z]$/i.test(key) ? key.toUpperCase() : code.replace("Key", "");
 }
 
 const MAC_SIGNS = new Map([
