@@ -171,13 +171,16 @@ function runningExport(song: number, total: number): TemplateResult {
 function finishedExport({ songResults, summary, error }: LightshowManifest): TemplateResult {
 	const exported = songResults.filter(({ ok }) => ok).length;
 	const isWhole = error === null;
+	// Below the others, they would be out of sight.
+	const isFailed = ({ status }: LightshowSongResult) => status === "failed";
+	const failedFirst = [...songResults.filter(isFailed), ...songResults.filter((song) => !isFailed(song))];
 	return html`
 		<header class="group">
 			${isWhole ? icon("check", { tone: "good", large: true }) : icon("warn", { tone: "bad", large: true })}
 			<h1 class="title what">${t("light.done", { n: exported, total: songResults.length })}</h1>
 		</header>
 		${error && !summary ? html`<p>${errorText(error)}</p>` : nothing}
-		<ol class="card" style="max-height: 40vh; overflow: auto">${songResults.map(songRow)}</ol>
+		<ol class="card" style="max-height: 40vh; overflow: auto">${failedFirst.map(songRow)}</ol>
 		<footer class="group">
 			<button class="button" @click=${showLightshowFolder}>${t("light.reveal")}</button>
 			<span class="what"></span>
