@@ -143,7 +143,8 @@ export const requests = {
 	getAppVersion: request<void, string>("gigloom:get-app-version"),
 
 	listPresets: request<void, PresetSummary[]>("gigloom:list-presets"),
-	savePreset: request<PresetInput, PresetModel>("gigloom:save-preset"),
+	/** Takes the preset also by itself. */
+	savePreset: request<{ preset: PresetInput } | PresetInput, PresetModel>("gigloom:save-preset"),
 	loadPreset: request<string, PresetModel | null>("gigloom:load-preset"),
 	deletePreset: request<string, { ok: true }>("gigloom:delete-preset"),
 	duplicatePreset: request<string, PresetModel | null>("gigloom:duplicate-preset"),

@@ -9,7 +9,9 @@ const canceled = (message: string) => ({ ok: false, canceled: true, message }) a
 export function registerPresetRequests(desktop: Pick<Desktop, "answer" | "folders">): void {
 	const presets = createPresetManager({ userDataPath: desktop.folders.userData });
 	desktop.answer(requests.listPresets, presets.listPresets);
-	desktop.answer(requests.savePreset, presets.savePreset);
+	desktop.answer(requests.savePreset, (given) =>
+		presets.savePreset("preset" in given ? given.preset : given),
+	);
 	desktop.answer(requests.loadPreset, presets.loadPreset);
 	desktop.answer(requests.deletePreset, presets.deletePreset);
 	desktop.answer(requests.duplicatePreset, presets.duplicatePreset);

@@ -41,6 +41,13 @@ test("every operation of the page has its answer", () => {
 	expect(operations.filter((request) => !desk.answers(request))).toEqual([]);
 });
 
+test.each([{ preset: { name: "Club" } }, { name: "Club" }])(
+	"a preset is stored as it comes: %j",
+	async (given) => {
+		expect(await desk.ask(requests.savePreset, given)).toMatchObject({ name: "Club" });
+	},
+);
+
 test("manifests are JSON files with a full path", async () => {
 	const path = join(folder, "plans", "manifest.json");
 	expect(await desk.ask(requests.readManifest, { path })).toBeNull();
