@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { chromium } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import type { MenuChoice } from "../../src/main/bridge.ts";
 import { findBrowser } from "../../src/main/desktop/browserHost/findBrowser.ts";
 import { aiffFile } from "../audioFiles.ts";
 import { sine, Tape } from "../makeAudio.ts";
@@ -223,12 +224,42 @@ describe("the end", () => {
 		if (!host.stdout) throw new Error("The host has no output.");
 		const [line] = await once(createInterface(host.stdout), "line");
 		const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined });
-		const page = await browser.newPage();
-		await page.goto(/http:.*/.exec(line)?.[0] ?? "");
-		expect(await page.evaluate(() => window.gigLoom?.getAppVersion())).toMatch(/^\d+\.\d+\.\d+$/);
-		host.kill("SIGINT");
-		const [code] = await once(host, "exit");
-		expect(code).toBe(0);
+		const openTab = async () => {
+			const page = await browser.newPage();
+			await page.goto(/http:.*/.exec(line)?.[0] ?? "");
+			expect(await page.evaluate(() => window.gigLoom?.getAppVersion())).toMatch(/^\d+\.\d+\.\d+$/);
+			const heard: string[] = [];
+			await page.exposeFunction("hear", ({ action }: MenuChoice) => heard.push(action));
+			await page.evaluate(() => window.gigLoom?.onMenuAction(Reflect.get(window, "hear")));
+			const choose = async (menu: string, entry: string) => {
+				await page.getByRole("menuitem", { name: menu, exact: true }).click();
+				await page.getByRole("menu").getByText(entry).click();
+			};
+			return { page, heard, choose };
+		};
+		const [tab, other] = [await openTab(), await openTab()];
+		await tab.choose("Setlist", "Add Song");
+		await tab.choose("Language", "English");
+		await expect.poll(() => other.heard).toEqual(["set-language-en"]);
+		expect(tab.heard).toEqual(["add-song", "set-language-en"]);
+
+		// A tab stays when the program ends, and has the same question as a window that closes
+		await tab.page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
+		await tab.choose("GigLoom", "Quit GigLoom");
+		await tab.page.getByRole("alertdialog").getByText("Cancel").click();
+		expect(await tab.page.evaluate(() => window.gigLoom?.getAppVersion())).toBeDefined();
+		const ended = once(host, "exit");
+		await tab.choose("GigLoom", "Quit GigLoom");
+		await tab.page.getByRole("alertdialog").getByText("Quit Anyway").click();
+		expect(await ended).toEqual([0, null]);
 		await browser.close();
+	});
+
+	test("comes at once when the system wants it", async () => {
+		const host = startHost(home, {});
+		if (!host.stdout) throw new Error("The host has no output.");
+		await once(createInterface(host.stdout), "line");
+		host.kill("SIGINT");
+		expect(await once(host, "exit")).toEqual([0, null]);
 	});
 });

@@ -149,7 +149,8 @@ export interface MenuEntry {
 	isTicked: boolean | null;
 	/** What the shell itself does; null where `choose` does it. */
 	role: MenuRole | null;
-	choose(byKey: boolean): void;
+	/** The page has drawn the menu itself; null for a menu that is the system's. */
+	choose(byKey: boolean, page: Pick<Page, "push"> | null): void;
 }
 
 /** By Electron's names. */

@@ -1,7 +1,7 @@
 import type { Language } from "../../core/language.ts";
 import { fillText } from "../../core/text.ts";
 import { getLanguage, setLanguage } from "../../services/language.ts";
-import { type MenuAction, pushes } from "../bridge.ts";
+import { pushes } from "../bridge.ts";
 import type { Desktop, MenuEntry, MenuRole } from "../desktop/desktop.ts";
 import { pushToMainWindow } from "../mainWindow.ts";
 import { MENUS, type Row } from "./menuTable.ts";
@@ -19,9 +19,11 @@ export function buildAppMenu(desktop: MenuDesktop, language = getLanguage()): vo
 		if (row === "line") return [null];
 		const { keys = null, role = null, action, language: other } = row;
 		if (role && !isMac && MAC_ROLES.includes(role)) return [];
-		const choose = (byKey: boolean) => {
+		const choose: MenuEntry["choose"] = (byKey, page) => {
 			if (other) switchLanguage(desktop, other);
-			if (action) emitMenuAction(action, byKey);
+			if (!action) return;
+			if (page) page.push(pushes.onMenuAction, { action, byKey });
+			else pushToMainWindow(pushes.onMenuAction, { action, byKey });
 		};
 		const isTicked = other ? other === language : null;
 		return [{ label: fillText(row[language], { files }), keys, role, isTicked, choose }];
@@ -29,15 +31,10 @@ export function buildAppMenu(desktop: MenuDesktop, language = getLanguage()): vo
 	desktop.setMenu(MENUS.map((menu) => ({ label: menu[language], entries: menu.rows.flatMap(describe) })));
 }
 
-/** Lost while there is no window. */
-function emitMenuAction(action: MenuAction, byKey = false): void {
-	pushToMainWindow(pushes.onMenuAction, { action, byKey });
-}
-
 /** The one way to another language: for the menu, the page and the next start. */
 export function switchLanguage(desktop: MenuDesktop, chosen: Language): Language {
 	const language = setLanguage(chosen);
 	buildAppMenu(desktop, language);
-	emitMenuAction(`set-language-${language}`);
+	pushToMainWindow(pushes.onMenuAction, { action: `set-language-${language}`, byKey: false });
 	return language;
 }

@@ -54,7 +54,7 @@ export function createBrowserHost(): Desktop {
 		if (role === "quit") quit();
 		else if (role === "about") showAbout(page);
 		else if (role) browser?.perform(role);
-		else choose?.(byKey);
+		else choose?.(byKey, page);
 	});
 	server.answer(hostRequests.pathOfDroppedFile, (number) => browser?.pathOfDroppedFile(number) ?? "");
 	server.answer(hostRequests.listPlaces, listPlaces);
@@ -99,6 +99,13 @@ export function createBrowserHost(): Desktop {
 	async function quit(): Promise<void> {
 		// Its end leads back here.
 		if (browser) return browser.close();
+		for (const page of server.pages()) {
+			if (!(await dialogs.mayEnd(page))) return;
+		}
+		await end();
+	}
+
+	async function end(): Promise<void> {
 		const leftOpen = window;
 		await Promise.allSettled(workBeforeQuit.map((work) => work()));
 		// A second start may have opened a window meanwhile.
@@ -148,7 +155,7 @@ export function createBrowserHost(): Desktop {
 
 	// The system does not wait for an answer.
 	for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-		process.once(signal, () => (browser ? browser.closeUnasked() : quit()));
+		process.once(signal, () => (browser ? browser.closeUnasked() : end()));
 	}
 
 	return {

@@ -12,13 +12,15 @@ export const hostRequests = {
 	listPlaces: request<void, Place[]>("host:list-places"),
 	listFolder: request<string, FolderListing>("host:list-folder"),
 	makeFolder: request<string, FolderListing>("host:make-folder"),
-	answerDialog: request<{ dialog: number; paths: string[] }, void>("host:answer-dialog"),
+	answerDialog: request<{ dialog: number; answer: string[] }, void>("host:answer-dialog"),
 };
 
 export const hostPushes = {
 	onMenu: push<ShownMenu[]>("host:menu"),
 	onChoose: push<{ dialog: number; choice: Choice }>("host:choose"),
 	onMessage: push<{ dialog: number; message: Message }>("host:message"),
+	/** The program wants to end, and a page that stays open could then save nothing any more. */
+	onEnding: push<{ dialog: number }>("host:ending"),
 };
 
 export interface ShownMenu {

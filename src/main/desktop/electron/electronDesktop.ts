@@ -173,7 +173,7 @@ function menuItem(entry: MenuEntry | null): Electron.MenuItemConstructorOptions 
 		...(isTicked !== null && { type: "radio", checked: isTicked }),
 		...(role
 			? { role }
-			: { click: (_item, _window, event) => choose(event.triggeredByAccelerator ?? false) }),
+			: { click: (_item, _window, event) => choose(event.triggeredByAccelerator ?? false, null) }),
 	};
 }
 

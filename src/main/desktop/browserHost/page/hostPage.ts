@@ -2,7 +2,7 @@ import { createBridge, operations, subscriptions, type Wire } from "../../../bri
 import { DROPPED_FILES, type HostEvent, hostPushes, hostRequests } from "../hostProtocol.ts";
 import { chooseFiles } from "./fileDialog.ts";
 import { createMenuBar } from "./menuBar.ts";
-import { showMessage } from "./messageDialog.ts";
+import { isLossAccepted, showMessage } from "./messageDialog.ts";
 
 /** Runs in the page before the page's own scripts and gives it the object `gigLoom`. */
 
@@ -17,6 +17,8 @@ const events = new EventSource(`events?page=${page}`);
 const connected = new Promise((resolve) => {
 	events.onopen = resolve;
 });
+/** Everything up to now has reached the host. */
+let handedOver: Promise<unknown> = connected;
 events.onmessage = ({ data }) => {
 	// Only who listens or asked knows what it is given.
 	const event: HostEvent & { payload: never; value: never } = JSON.parse(data);
@@ -39,7 +41,8 @@ const wire: Wire = {
 			const query = new URLSearchParams({ page, channel, number: String(lastQuestion) });
 			const body = JSON.stringify(payload);
 			// This only hands the question over; the answer comes as an event.
-			connected.then(() => fetch(`request?${query}`, { method: "POST", body })).catch(reject);
+			const sending = connected.then(() => fetch(`request?${query}`, { method: "POST", body })).catch(reject);
+			handedOver = Promise.all([handedOver, sending]);
 		}),
 	listen(channel, listener) {
 		const all = listeners.get(channel) ?? new Set();
@@ -55,11 +58,18 @@ const host = { ...operations(hostRequests, wire), ...subscriptions(hostPushes, w
 
 window.gigLoom = createBridge(wire);
 host.onChoose(async ({ dialog, choice }) => {
-	host.answerDialog({ dialog, paths: await chooseFiles(choice, host) });
+	host.answerDialog({ dialog, answer: await chooseFiles(choice, host) });
 });
 host.onMessage(async ({ dialog, message }) => {
 	await showMessage(message);
-	host.answerDialog({ dialog, paths: [] });
+	host.answerDialog({ dialog, answer: [] });
+});
+host.onEnding(async ({ dialog }) => {
+	// A tab of the user's own browser stays, so that one asks nothing.
+	const isSafe = dispatchEvent(new Event("beforeunload", { cancelable: true }));
+	const answer = isSafe || (await isLossAccepted()) ? [] : ["stay"];
+	await handedOver;
+	host.answerDialog({ dialog, answer });
 });
 const menuBar = createMenuBar(host.chooseMenuEntry);
 host.onMenu(menuBar.show);

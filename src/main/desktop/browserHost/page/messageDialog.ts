@@ -1,13 +1,27 @@
 import { html } from "lit-html";
 import type { Message } from "../../desktop.ts";
+import { LOSS_QUESTION } from "../../lossQuestion.ts";
 import { dialogTexts } from "./dialogTexts.ts";
 import { openOverlay } from "./overlay.ts";
 
-export function showMessage({ kind, title, message, detail }: Message): Promise<void> {
+export async function showMessage(message: Message): Promise<void> {
+	await ask(message, [dialogTexts().ok]);
+}
+
+export async function isLossAccepted(): Promise<boolean> {
+	const { stay, leave, ...question } = LOSS_QUESTION[document.documentElement.lang === "de" ? "de" : "en"];
+	return (await ask({ kind: "error", detail: "", ...question }, [stay, leave])) === leave;
+}
+
+/** Gives the button that was pressed. Escape presses the first one. */
+function ask(
+	{ kind, title, message, detail }: Message,
+	buttons: readonly string[],
+): Promise<string | undefined> {
 	return new Promise((resolve) => {
-		const close = () => {
+		const close = (pressed = buttons[0]) => {
 			overlay.close();
-			resolve();
+			resolve(pressed);
 		};
 		const overlay = openOverlay(({ key }) => {
 			if (key === "Escape") close();
@@ -19,10 +33,16 @@ export function showMessage({ kind, title, message, detail }: Message): Promise<
 				${detail && html`<p class="soft">${detail}</p>`}
 				<footer class="group">
 					<span class="what"></span>
-					<button class="button primary" @click=${close}>${dialogTexts().ok}</button>
+					${buttons.map(
+						(button, index) => html`
+							<button class=${index === buttons.length - 1 ? "button primary" : "button"} @click=${() => close(button)}>
+								${button}
+							</button>
+						`,
+					)}
 				</footer>
 			</div>
 		`);
-		overlay.focus(".primary");
+		overlay.focus("footer .button");
 	});
 }
