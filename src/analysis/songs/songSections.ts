@@ -41,10 +41,26 @@ export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm
 			sectionsWarnings: ["sections_unavailable_using_start_stop"],
 		};
 	}
+	const { placed, warnings } = placeSections(song, durationBeats, bpm);
+	const isAudioTimed = song.sections.some(
+		({ localStartBeat, source }) =>
+			localStartBeat === undefined || /audio|librosa|allin1/i.test(source ?? ""),
+	);
+	return {
+		sections: placed.map(({ ownSection: _, ...section }) => section),
+		sectionsConfidence: isAudioTimed ? 0.7 : 0.6,
+		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
+		sectionsWarnings: warnings,
+	};
+}
+
+/** The sections in the show, each with the one of the song's own list that it comes from. */
+export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: number) {
 	const { inSong } = splitAtSongEnd(song, durationBeats, bpm);
 	const heard = inSong.map((section) => {
 		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
 		return {
+			ownSection: section,
 			name: section.name.trim() || "SECTION",
 			startBeat: roundTo(3, startBeatOf(section, bpm)),
 			endBeat: roundTo(3, endBeat),
@@ -52,21 +68,12 @@ export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm
 			source: section.source ?? "metadata",
 		};
 	});
-	const { sections, warnings } = placeOnBarGrid(heard, {
+	return placeOnBarGrid(heard, {
 		bpm,
 		meterBeats: meterBeatsForSong(song),
 		songEndBeat: durationBeats,
+		namedByUser: inSong.some(({ nameSource }) => nameSource === "user"),
 	});
-	const isAudioTimed = song.sections.some(
-		({ localStartBeat, source }) =>
-			localStartBeat === undefined || /audio|librosa|allin1/i.test(source ?? ""),
-	);
-	return {
-		sections,
-		sectionsConfidence: isAudioTimed ? 0.7 : 0.6,
-		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
-		sectionsWarnings: warnings,
-	};
 }
 
 /**
@@ -112,15 +119,20 @@ function fallbackSections(durationBeats: number): DeepSection[] {
  */
 function placeOnBarGrid<Section extends GridSection>(
 	heard: readonly Section[],
-	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
+	{
+		bpm,
+		meterBeats,
+		songEndBeat,
+		namedByUser,
+	}: { bpm: number; meterBeats: number; songEndBeat: number; namedByUser: boolean },
 ) {
 	const grid = quantizeSectionsToBarGrid(heard, { meterBeats, songEndBeat });
-	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
+	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats, namedByUser });
 	const warnings: string[] = [];
 	if (grid.mergedCount > 0) warnings.push(`sections_merged_on_same_bar:${grid.mergedCount}`);
 	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);
 	return {
-		sections: merged.sections.map((section) => ({
+		placed: merged.sections.map((section) => ({
 			...section,
 			startSeconds: roundTo(3, (section.startBeat * 60) / bpm),
 			endSeconds: roundTo(3, (section.endBeat * 60) / bpm),

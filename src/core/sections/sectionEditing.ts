@@ -9,8 +9,10 @@ export interface SectionRecord {
 	endSeconds: number;
 	/** 0 to 1; 1 for every section that the user made or changed. */
 	confidence: number;
-	/** "user" for every section that the user made or changed, else the analysis that found it. */
+	/** "user" for every section that the user made or moved, else the analysis that found it. */
 	source?: string;
+	/** The user chose the name of a section that the analysis found. */
+	nameSource?: "user";
 }
 
 /** Tells the page how the options of sections follow an edit; to be applied in order to every flag map. */

@@ -95,9 +95,9 @@ function place<Section extends GridSection>(
 /** Merges slivers into a neighbour and numbers repeated names; a list that the user edited stays as it is. */
 export function mergeAndRenumberSections<Section extends GridSection & { endBeat: number }>(
 	sections: readonly Section[],
-	{ minBeats = 0 }: { minBeats?: number } = {},
+	{ minBeats = 0, namedByUser = false }: { minBeats?: number; namedByUser?: boolean } = {},
 ): { sections: Section[]; mergedSameLabel: 0; mergedShort: number; userAuthored?: true } {
-	if (sections.some(isHandSet)) {
+	if (namedByUser || sections.some(isHandSet)) {
 		return {
 			sections: sections.map((section) => ({ ...section })),
 			mergedSameLabel: 0,

@@ -1,4 +1,4 @@
-import { getSongSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
+import { getSongSections, placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
@@ -34,6 +34,18 @@ export function sectionsInShow(song: SetlistSong, sections = song.sections ?? []
 		})),
 		durationSeconds,
 	).sections;
+}
+
+/** The song's own list, with the names that its sections have in the show. All else stays, at every tempo. */
+export function takeNamesInShow(song: SetlistSong, inShow: readonly SectionRecord[]): SectionRecord[] {
+	const { sections = [], timeSignature } = song;
+	const { bpm, durationSeconds } = sectionGrid(song);
+	const { placed } = placeSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
+	const names = new Map(placed.map(({ ownSection }, index) => [ownSection, inShow[index]?.name]));
+	return sections.map((section) => {
+		const name = names.get(section);
+		return name === undefined ? section : { ...section, name, nameSource: "user" };
+	});
 }
 
 /** Those of a longer version of the song. Nobody sees them, so edits leave them as they are. */

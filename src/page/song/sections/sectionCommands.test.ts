@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { SectionRecord } from "../../../core/sections/sectionEditing.ts";
 import { sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import { createSetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { state, update, updateSectionsEditor } from "../../store.ts";
 import { setSectionOption } from "../sectionOptions.ts";
-import { activeSong } from "../songCommands.ts";
+import { activeSong, chooseTempo } from "../songCommands.ts";
 import { movePlayhead } from "./player.ts";
 import {
 	addAtPlayhead,
@@ -13,6 +14,7 @@ import {
 	nameSection,
 	nudgeStart,
 	resetSections,
+	swapNames,
 	undoEdit,
 } from "./sectionCommands.ts";
 import { CLOSED_SECTIONS_EDITOR } from "./sectionsEditor.ts";
@@ -42,7 +44,8 @@ beforeEach(() => {
 	});
 });
 
-const sections = () => activeSong()?.sections?.map(({ name, startSeconds }) => `${startSeconds} ${name}`);
+const describeSection = ({ name, startSeconds }: SectionRecord) => `${startSeconds} ${name}`;
+const sections = () => activeSong()?.sections?.map(describeSection);
 
 test("edits of a song can be taken back, and leave what was set elsewhere", () => {
 	const song = activeSong();
@@ -71,6 +74,27 @@ test("a reset gives the sections back to the analysis until it is undone", () =>
 	undoEdit();
 	expect(sections()).toEqual(["0 Section 1", "30 Section 2"]);
 	expect(activeSong()).toMatchObject({ sectionsUserEdited: true, sectionPause: { "30.0": true } });
+});
+
+test("a section that is named while another tempo is tried out leaves every start where it was", () => {
+	const starts = () => sectionsInShow(activeSong() ?? expect.fail("no song")).map(describeSection);
+	const atFirst = ["0 Section 1", "20 Section 2"];
+	chooseTempo(97);
+	expect(starts()).toEqual(["0 Section 1", "19.794 Section 2"]);
+	nameSection(1, "Chorus 2");
+	swapNames(0, 1);
+	nudgeStart(0, 1);
+	expect(starts()).toEqual(["0 Chorus 2", "19.794 Section 1"]);
+	chooseTempo(120);
+	expect(starts()).toEqual(["0 Chorus 2", "20 Section 1"]);
+	for (let step = 0; step < 3; step += 1) undoEdit();
+	expect(sections()).toEqual(atFirst);
+
+	chooseTempo(97);
+	nudgeStart(1, 1);
+	undoEdit();
+	chooseTempo(120);
+	expect(starts()).toEqual(atFirst);
 });
 
 test("edits of a shortened song keep the sections beyond its end for the longer version", () => {

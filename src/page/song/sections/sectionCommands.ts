@@ -10,12 +10,22 @@ import {
 	setSectionType,
 	swapSections,
 } from "../../../core/sections/sectionEditing.ts";
-import { applySectionEdit, undoSectionEdit } from "../../../core/sections/sectionedSong.ts";
-import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
+import {
+	applySectionEdit,
+	type SectionedSong,
+	undoSectionEdit,
+} from "../../../core/sections/sectionedSong.ts";
+import {
+	sectionGrid,
+	sectionsBeyondEnd,
+	sectionsInShow,
+	takeNamesInShow,
+} from "../../../planning/setlist/sectionsInShow.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { activeSong, mutateActiveSong } from "../songCommands.ts";
 import { playheadSeconds } from "./player.ts";
+import type { UndoStep } from "./sectionsEditor.ts";
 
 const MOST_UNDO_STEPS = 40;
 const MESSAGE_MS = 6000;
@@ -32,16 +42,36 @@ function edit(
 	const sections = sectionsInShow(song);
 	const beyondEnd = sectionsBeyondEnd(song);
 	const result = change(sections, sectionGrid(song));
+	// There was no room, so no time changes.
+	if (result.sections === sections) {
+		editNames(() => result);
+		return;
+	}
 	const made = applySectionEdit(
 		{ ...song, sections: [...sections, ...beyondEnd] },
 		{ ...result, sections: [...result.sections, ...(otherBeyondEnd ?? beyondEnd)] },
 	);
-	const { selected, edits } = state.sectionsEditor;
-	state.sectionsEditor.selected = result.selectedIndex ?? selected;
-	state.sectionsEditor.edits = [...edits, made].slice(-MOST_UNDO_STEPS);
+	const own = song.sections;
+	store(made.after, result, (song) => ({ ...undoSectionEdit(song, made), sections: own }));
+}
+
+/** Tempos are tried out, and the song's own list has the times for all of them. */
+function editNames(change: (sections: SectionRecord[]) => SectionEditResult): void {
+	const song = activeSong();
+	if (!song) return;
+	const { sections, sectionsUserEdited } = song;
+	const result = change(sectionsInShow(song));
+	const named = { sections: takeNamesInShow(song, result.sections), sectionsUserEdited: true };
+	store(named, result, () => ({ sections, sectionsUserEdited }));
+}
+
+function store(edited: SectionedSong, { selectedIndex }: SectionEditResult, undoStep: UndoStep): void {
+	const { selected, undoSteps } = state.sectionsEditor;
+	state.sectionsEditor.selected = selectedIndex ?? selected;
+	state.sectionsEditor.undoSteps = [...undoSteps, undoStep].slice(-MOST_UNDO_STEPS);
 	// It offers to take the edit before this one back.
 	state.sectionsEditor.message = null;
-	mutateActiveSong((song) => Object.assign(song, made.after));
+	mutateActiveSong((song) => Object.assign(song, edited));
 }
 
 export function moveStart(index: number, seconds: number): void {
@@ -56,15 +86,15 @@ export function nudgeStart(index: number, beats: 1 | -1): void {
 }
 
 export function swapNames(index: number, otherIndex: number): void {
-	edit((sections) => swapSections(sections, index, otherIndex));
+	editNames((sections) => swapSections(sections, index, otherIndex));
 }
 
 export function nameSection(index: number, name: string): void {
-	edit((sections) => renameSection(sections, index, name));
+	editNames((sections) => renameSection(sections, index, name));
 }
 
 export function chooseType(index: number, type: string): void {
-	edit((sections) => setSectionType(sections, index, type));
+	editNames((sections) => setSectionType(sections, index, type));
 }
 
 export function addAtPlayhead(): void {
@@ -88,7 +118,7 @@ export function deleteSelected(): void {
 	const sections = song ? sectionsInShow(song) : [];
 	const section = sections[selected ?? -1];
 	if (selected === null || !section) return;
-	edit(() => deleteSection(sections, selected));
+	edit((sections) => deleteSection(sections, selected));
 	if (sections.length > 1) showMessage(`${section.name} ${t("sec.deleted")}`, true);
 }
 
@@ -107,12 +137,12 @@ export function resetSections(): void {
 }
 
 export function undoEdit(): void {
-	const { edits } = state.sectionsEditor;
-	const last = edits.at(-1);
-	if (!last) return;
-	state.sectionsEditor.edits = edits.slice(0, -1);
+	const { undoSteps } = state.sectionsEditor;
+	const takeBack = undoSteps.at(-1);
+	if (!takeBack) return;
+	state.sectionsEditor.undoSteps = undoSteps.slice(0, -1);
 	state.sectionsEditor.message = null;
-	mutateActiveSong((song) => Object.assign(song, undoSectionEdit(song, last)));
+	mutateActiveSong((song) => Object.assign(song, takeBack(song)));
 }
 
 let messageTimer: ReturnType<typeof setTimeout> | undefined;

@@ -1,4 +1,4 @@
-import type { SectionEdit } from "../../../core/sections/sectionedSong.ts";
+import type { SectionedSong } from "../../../core/sections/sectionedSong.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 
 /** What the sections editor shows besides the song. It is never saved. */
@@ -14,8 +14,8 @@ export interface SectionsEditor {
 	draggedStart: { index: number; startSeconds: number } | null;
 	/** A section that is held to exchange names with the one under the pointer. */
 	held: { index: number; target: number } | null;
-	/** The newest edit last. */
-	edits: readonly SectionEdit[];
+	/** What takes each edit back, the newest one last. */
+	undoSteps: readonly UndoStep[];
 	message: EditorMessage | null;
 	/** The stem or master that is heard. */
 	sourceId: string | null;
@@ -25,6 +25,8 @@ export interface SectionsEditor {
 	/** By file path, the outline of each as the points of a polygon. */
 	waveforms: Readonly<Record<string, string>>;
 }
+
+export type UndoStep = (song: SectionedSong) => SectionedSong;
 
 export interface EditorMessage {
 	text: string;
@@ -40,7 +42,7 @@ export const CLOSED_SECTIONS_EDITOR: Readonly<SectionsEditor> = {
 	scrollLeft: 0,
 	draggedStart: null,
 	held: null,
-	edits: [],
+	undoSteps: [],
 	message: null,
 	sourceId: null,
 	sourceSeconds: null,
