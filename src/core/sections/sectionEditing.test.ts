@@ -39,6 +39,16 @@ test("a boundary snaps to the beat and leaves its neighbours a beat", () => {
 	expect(moveBoundary(song, 1, 5, { ...grid, bpm: null }).sections).toBe(song);
 });
 
+test("in 7/8 a section can begin with every bar", () => {
+	const odd = { ...grid, meterBeats: 3.5 };
+	const bars = [1, 2, 3, 4, 5].map((bar) => bar * 1.75);
+	const moved = bars.map((start) => moveBoundary(song, 1, start + 0.1, odd).sections[1]);
+	const added = bars.map((start) => addSectionAt([section("Intro", 0, 60)], start - 0.1, odd).sections[1]);
+	for (const sections of [moved, added]) {
+		expect(sections.map((section) => section?.startSeconds)).toEqual(bars);
+	}
+});
+
 test("a block moves by whole bars, and its options move without meeting", () => {
 	expect(summary(moveBlock(song, 1, 3.2, grid))).toEqual([
 		"Intro* 0-14",

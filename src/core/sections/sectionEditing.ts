@@ -1,6 +1,6 @@
 import { clamp } from "../clamp.ts";
 import { roundTo } from "../numbers.ts";
-import { baseLabel } from "./sectionGrid.ts";
+import { baseLabel, handSetUnit } from "./sectionGrid.ts";
 
 /** One section of a song. */
 export interface SectionRecord {
@@ -72,7 +72,7 @@ export function moveBoundary(
 	sections: SectionRecord[],
 	index: number,
 	newStartSeconds: number,
-	{ bpm, durationSeconds }: SongGrid,
+	{ bpm, meterBeats, durationSeconds }: SongGrid,
 ): SectionEditResult {
 	const beat = beatSeconds(bpm);
 	const section = sections[index];
@@ -81,7 +81,7 @@ export function moveBoundary(
 	const lowest = previous.startSeconds + beat;
 	const highest = (sections[index + 1]?.startSeconds ?? durationSeconds) - beat;
 	if (highest < lowest - MILLISECOND) return unchanged(sections, index);
-	const start = toMilliseconds(clamp(snapToBeat(newStartSeconds, bpm), lowest, highest));
+	const start = toMilliseconds(clamp(snapToGrid(newStartSeconds, bpm, meterBeats), lowest, highest));
 	if (start === section.startSeconds) return unchanged(sections, index);
 	return changed(sections, index, { [index - 1]: { endSeconds: start }, [index]: { startSeconds: start } }, [
 		{ op: "remap", old: section.startSeconds, new: start },
@@ -125,10 +125,10 @@ export function moveBlock(
 export function addSectionAt(
 	sections: SectionRecord[],
 	atSeconds: number,
-	{ bpm, durationSeconds, name = "Neue Section" }: SongGrid & { name?: string },
+	{ bpm, meterBeats, durationSeconds, name = "Neue Section" }: SongGrid & { name?: string },
 ): SectionEditResult & { error?: "no_grid" | "too_close" } {
 	const beat = beatSeconds(bpm);
-	const start = toMilliseconds(snapToBeat(atSeconds, bpm));
+	const start = toMilliseconds(snapToGrid(atSeconds, bpm, meterBeats));
 	const index = Math.max(
 		0,
 		sections.findLastIndex((section) => section.startSeconds <= start),
@@ -215,11 +215,14 @@ export function barSeconds(bpm: number | null, meterBeats: number): number | nul
 	return beat && meterBeats > 0 ? beat * meterBeats : null;
 }
 
-export function snapToBeat(seconds: number, bpm: number | null): number {
-	return snap(seconds, beatSeconds(bpm));
+/** From one place where a section can begin to the next: a beat, or less where a bar line needs it. */
+export function stepSeconds(bpm: number | null, meterBeats: number): number | null {
+	const beat = beatSeconds(bpm);
+	return beat && beat * handSetUnit(meterBeats);
 }
 
-function snap(seconds: number, step: number | null): number {
+function snapToGrid(seconds: number, bpm: number | null, meterBeats: number): number {
+	const step = stepSeconds(bpm, meterBeats);
 	return Math.max(0, step ? Math.round(seconds / step) * step : seconds) || 0;
 }
 

@@ -63,8 +63,11 @@ export function beginsInSong(
 
 /** A detected section lies on a bar, a hand-set one on a beat. */
 function gridUnit(section: Pick<GridSection, "source">, meterBeats: number): number {
-	if (!isHandSet(section)) return meterBeats;
-	// Where a bar ends between two quarters, so does a beat.
+	return isHandSet(section) ? handSetUnit(meterBeats) : meterBeats;
+}
+
+/** Where a bar ends between two quarters, so does a beat. */
+export function handSetUnit(meterBeats: number): number {
 	return [1, 0.5].find((length) => meterBeats % length === 0) ?? 0.25;
 }
 

@@ -1,6 +1,5 @@
 import {
 	addSectionAt,
-	beatSeconds,
 	deleteSection,
 	moveBoundary,
 	renameSection,
@@ -8,6 +7,7 @@ import {
 	type SectionEditResult,
 	type SectionRecord,
 	setSectionType,
+	stepSeconds,
 	swapSections,
 } from "../../../core/sections/sectionEditing.ts";
 import {
@@ -78,10 +78,11 @@ export function moveStart(index: number, seconds: number): void {
 	edit((sections, grid) => moveBoundary(sections, index, seconds, grid));
 }
 
-export function nudgeStart(index: number, beats: 1 | -1): void {
+export function nudgeStart(index: number, steps: 1 | -1): void {
 	edit((sections, grid) => {
 		const start = sections[index]?.startSeconds ?? 0;
-		return moveBoundary(sections, index, start + beats * (beatSeconds(grid.bpm) ?? 0), grid);
+		const step = stepSeconds(grid.bpm, grid.meterBeats) ?? 0;
+		return moveBoundary(sections, index, start + steps * step, grid);
 	});
 }
 

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
-import { barSeconds, beatSeconds, type SectionRecord } from "../../../core/sections/sectionEditing.ts";
+import { barSeconds, type SectionRecord, stepSeconds } from "../../../core/sections/sectionEditing.ts";
 import { WAVEFORM_PEAKS } from "../../../import/audio/waveform.ts";
 import { sectionGrid } from "../../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
@@ -58,7 +58,7 @@ function trackStyle(song: SetlistSong, sections: readonly SectionRecord[], edito
 	const places = {
 		at: playheadSeconds,
 		bar: barSeconds(bpm, meterBeats) ?? 0,
-		beat: beatSeconds(bpm) ?? 0,
+		beat: stepSeconds(bpm, meterBeats) ?? 0,
 		...Object.fromEntries([...starts, durationSeconds].map((start, index) => [`start-${index}`, start])),
 	};
 	const fractions = Object.entries(places).map(

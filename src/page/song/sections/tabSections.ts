@@ -89,12 +89,12 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 	const bar = Math.round(startSeconds / (barSeconds(bpm, meterBeats) ?? 1)) + 1;
 	const type = SECTION_TYPES.find((known) => known.toLowerCase() === baseLabel(name).toLowerCase());
 	const storedName = () => sectionsInShow(song)[index]?.name ?? "";
-	const nudge = (label: string, sign: string, beats: 1 | -1) => html`
+	const nudge = (label: string, sign: string, steps: 1 | -1) => html`
 		<button
 			class="button square"
 			aria-label=${label}
 			?disabled=${index === 0}
-			@click=${() => nudgeStart(index, beats)}
+			@click=${() => nudgeStart(index, steps)}
 		>
 			${icon(sign)}
 		</button>
