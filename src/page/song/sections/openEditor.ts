@@ -44,9 +44,9 @@ function followSource(song: SetlistSong | null): void {
 	const { sectionsEditor, masterMixes } = state;
 	const master = song ? masterMixes.get(song.id) : undefined;
 	const sources = song ? listSources(song, master) : [];
-	if (song && !sources.some(({ id }) => id === sectionsEditor.sourceId)) {
-		sectionsEditor.sourceId = pickSource(song, sources);
-	}
+	const { sourceId, isSourceChosen, isPlaying } = sectionsEditor;
+	const staysPut = (isSourceChosen || isPlaying) && sources.some(({ id }) => id === sourceId);
+	if (song && !staysPut) sectionsEditor.sourceId = pickSource(song, sources);
 	const path = sources.find(({ id }) => id === sectionsEditor.sourceId)?.path ?? null;
 	// A new master can have the place of the old one.
 	if (path === sourcePath && master === lastMaster) return;

@@ -19,6 +19,8 @@ export interface SectionsEditor {
 	message: EditorMessage | null;
 	/** The stem or master that is heard. */
 	sourceId: string | null;
+	/** The user's choice; all others give way to the master when it comes. */
+	isSourceChosen: boolean;
 	/** How long its file is; null until the player knows. */
 	sourceSeconds: number | null;
 	isPlaying: boolean;
@@ -45,6 +47,7 @@ export const CLOSED_SECTIONS_EDITOR: Readonly<SectionsEditor> = {
 	undoSteps: [],
 	message: null,
 	sourceId: null,
+	isSourceChosen: false,
 	sourceSeconds: null,
 	isPlaying: false,
 	waveforms: {},

@@ -81,7 +81,8 @@ function transport(
 }
 
 function chooseSource({ currentTarget }: Event): void {
-	if (currentTarget instanceof HTMLSelectElement) updateSectionsEditor({ sourceId: currentTarget.value });
+	if (!(currentTarget instanceof HTMLSelectElement)) return;
+	updateSectionsEditor({ sourceId: currentTarget.value, isSourceChosen: true });
 }
 
 function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index: number): TemplateResult {
