@@ -13,7 +13,7 @@ import { restoreEntry, watchEntries } from "./helpers/entries.ts";
 import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
 import { mainPane } from "./mainPane.ts";
 import { hideNotice } from "./notices.ts";
-import { startDialog } from "./project/startDialog.ts";
+import { closeStartDialog, startDialog } from "./project/startDialog.ts";
 import { answerQuestion, questionDialog } from "./question.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
 import { navigateSongList } from "./setlist/setlistCommands.ts";
@@ -162,6 +162,7 @@ function closeTopmost(shown: PageState): void {
 		tour,
 		question,
 		settingsTab,
+		newProject,
 		lightshowWizard,
 		export: { status },
 		statusOpen,
@@ -171,6 +172,7 @@ function closeTopmost(shown: PageState): void {
 	if (tour) tour.end();
 	else if (question) answerQuestion(false);
 	else if (settingsTab) closeSettings();
+	else if (newProject.open) closeStartDialog();
 	else if (lightshowWizard) closeLightshowWizard();
 	else if (status === "done" || status === "error") dismissExport();
 	else if (statusOpen) update({ statusOpen: false });

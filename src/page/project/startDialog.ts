@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { NewProjectRequest } from "../../main/bridge.ts";
@@ -12,15 +12,19 @@ import { errorText, t } from "../texts/texts.ts";
 import { flushSaveNow, leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
 import { ensureRoutingConfig } from "./routing.ts";
 
-/** Work on a project begins here. There is no way past it, so every project has a folder. */
+/** Work on a project begins here. Until one is open there is no way past it, so every project has a folder. */
 export function startDialog(state: PageState): TemplateResult {
 	const { name, savesAs, isWorking } = state.newProject;
+	const { project, songs } = state;
 	const location = placeFor(state);
 	const isReady = name.trim() !== "" && location !== null && !isWorking;
 	return html`
 		<form class="dialog" role="dialog" @submit=${create}>
 			<h1 class="title">${t(savesAs ? "saveAs.title" : "np.title")}</h1>
-			<p class="soft">${savesAs ? t("saveAs.hint", { name: state.project.name }) : t("np.hint")}</p>
+			<p class="soft">
+				${savesAs ? t("saveAs.hint", { name: project.name }) : t("np.hint")}
+				${!savesAs && songs.length > 0 ? t("np.songsComeAlong") : nothing}
+			</p>
 			<label class="group">
 				<b>${t("np.name")}</b>
 				<span class="field all">
@@ -34,18 +38,19 @@ export function startDialog(state: PageState): TemplateResult {
 				</span>
 			</label>
 			${placeField(location, browseProjectLocation)}
-			${savesAs ? saveAsButtons(isReady, isWorking) : newProjectButtons(isReady)}
+			${savesAs ? saveAsButtons(isReady, isWorking) : newProjectButtons(isReady, project.path !== null)}
 		</form>
 	`;
 }
 
-function newProjectButtons(isReady: boolean): TemplateResult {
+function newProjectButtons(isReady: boolean, canGoBack: boolean): TemplateResult {
 	return html`
 		<footer class="group">
 			<button type="button" class="button" data-help="open-project" @click=${openProjectViaDialog}>
 				${icon("folder")}${t("btn.openProject")}
 			</button>
 			<span class="what"></span>
+			${canGoBack ? cancelButton() : nothing}
 			<button class="button primary" ?disabled=${!isReady}>${t("np.create")}</button>
 		</footer>
 		<button
@@ -63,15 +68,26 @@ function newProjectButtons(isReady: boolean): TemplateResult {
 function saveAsButtons(isReady: boolean, isWorking: boolean): TemplateResult {
 	return html`
 		<footer class="group">
-			<button type="button" class="button" ?disabled=${isWorking} @click=${() => changeEntry({ open: false })}>
-				${t("question.cancel")}
-			</button>
+			${cancelButton()}
 			<span class="what"></span>
 			<button class="button primary" ?disabled=${!isReady}>
 				${t(isWorking ? "export.stage.stems.title" : "saveAs.save")}
 			</button>
 		</footer>
 	`;
+}
+
+function cancelButton(): TemplateResult {
+	return html`
+		<button type="button" class="button" ?disabled=${state.newProject.isWorking} @click=${closeStartDialog}>
+			${t("question.cancel")}
+		</button>
+	`;
+}
+
+/** Back to the open project, if there is one. */
+export function closeStartDialog(): void {
+	if (state.project.path !== null && !state.newProject.isWorking) changeEntry({ open: false });
 }
 
 export async function openNewProjectModal(): Promise<void> {
@@ -84,9 +100,13 @@ export function openSaveAs(): void {
 }
 
 function askForPlace({ savesAs }: Pick<StartDialogState, "savesAs">): void {
-	const { project, newProject } = state;
+	changeEntry({ open: true, ...nameAndPlace(state), savesAs });
+}
+
+/** Of the open project. */
+function nameAndPlace({ project, newProject }: PageState): Pick<StartDialogState, "name" | "location"> {
 	const parent = project.path?.replace(/[\\/][^\\/]*$/, "");
-	changeEntry({ open: true, name: project.name, location: parent ?? newProject.location, savesAs });
+	return { name: project.name, location: parent ?? newProject.location };
 }
 
 /** The user's default place, until another one is chosen. */
@@ -117,6 +137,12 @@ function create(event: Event): void {
 	createProjectFromModal();
 }
 
+/** Somebody who opened the dialog by mistake may go on with its only orange button. */
+function isOpenProject(name: string, location: string): boolean {
+	const open = nameAndPlace(state);
+	return state.project.path !== null && name === open.name && location === open.location;
+}
+
 /** What the page holds goes along into the new project. */
 async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise<void> {
 	const { name, savesAs } = state.newProject;
@@ -124,6 +150,7 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 	const projectName = name.trim();
 	if (!projectName || !location) return;
 	hideNotice();
+	if (!savesAs && !setlist.songs && isOpenProject(projectName, location)) return closeStartDialog();
 	const songs = setlist.songs ?? state.songs;
 	changeEntry({ isWorking: true });
 	const answer = await gigLoom

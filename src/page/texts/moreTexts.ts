@@ -113,6 +113,7 @@ export const MORE_TEXTS = {
 		"save.others": "“{name}” was also saved elsewhere",
 		"save.othersKept":
 			"Your version is the project now. The other one is kept beside it, and “Open Project…” opens it.",
+		"np.songsComeAlong": "The songs of the setlist come along.",
 		"saveAs.title": "Save Project As",
 		"saveAs.hint": "You go on in the new project. “{name}” stays as it is.",
 		"saveAs.save": "Save",
@@ -236,6 +237,7 @@ export const MORE_TEXTS = {
 		"save.others": "„{name}“ wurde auch woanders gesichert",
 		"save.othersKept":
 			"Deine Fassung ist jetzt das Projekt. Die andere liegt daneben, und „Projekt öffnen…“ öffnet sie.",
+		"np.songsComeAlong": "Die Songs der Setlist kommen mit.",
 		"saveAs.title": "Projekt speichern unter",
 		"saveAs.hint": "Du arbeitest im neuen Projekt weiter. „{name}“ bleibt, wie es ist.",
 		"saveAs.save": "Speichern",
