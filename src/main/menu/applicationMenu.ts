@@ -10,7 +10,7 @@ const MAC_ROLES: readonly MenuRole[] = ["services", "hide", "hideOthers", "unhid
 
 const FILE_MANAGERS: Partial<Record<NodeJS.Platform, string>> = { darwin: "Finder", win32: "Explorer" };
 
-type MenuDesktop = Pick<Desktop, "setMenu">;
+type MenuDesktop = Pick<Desktop, "setMenu" | "pushToAll">;
 
 export function buildAppMenu(desktop: MenuDesktop, language = getLanguage()): void {
 	const files = FILE_MANAGERS[process.platform] ?? { en: "Folder", de: "Ordner" }[language];
@@ -35,6 +35,6 @@ export function buildAppMenu(desktop: MenuDesktop, language = getLanguage()): vo
 export function switchLanguage(desktop: MenuDesktop, chosen: Language): Language {
 	const language = setLanguage(chosen);
 	buildAppMenu(desktop, language);
-	pushToMainWindow(pushes.onMenuAction, { action: `set-language-${language}`, byKey: false });
+	desktop.pushToAll(pushes.onMenuAction, { action: `set-language-${language}`, byKey: false });
 	return language;
 }

@@ -31,6 +31,7 @@ registerIpcHandlers({
 	quit() {},
 	revealFile: async () => "",
 	setMenu() {},
+	pushToAll() {},
 	openPath: async () => "",
 	startProcess: startNodeProcess,
 	folders: { userData: folder, documents: folder, resources: folder },

@@ -47,7 +47,15 @@ import { registerSetLauncher } from "./setLauncher.ts";
 
 type RequestDesktop = Pick<
 	Desktop,
-	"answer" | "quit" | "version" | "revealFile" | "startProcess" | "openPath" | "setMenu" | "folders"
+	| "answer"
+	| "quit"
+	| "version"
+	| "revealFile"
+	| "startProcess"
+	| "openPath"
+	| "setMenu"
+	| "pushToAll"
+	| "folders"
 >;
 
 /** Time for the answer to reach the page. */

@@ -130,11 +130,15 @@ export function createBrowserHost(): Desktop {
 		dialogs.showMessage(page, { kind: "info", title, message: version, detail });
 	}
 
-	/** False when there is no page to get it. */
-	function pushToAll<Payload>(push: PushChannel<Payload>, payload: Payload): boolean {
-		const pages = server.pages();
-		for (const page of pages) page.push(push, payload);
-		return pages.length > 0;
+	function pushToAll<Payload>(push: PushChannel<Payload>, payload: Payload): void {
+		for (const page of server.pages()) page.push(push, payload);
+	}
+
+	/** One of several tabs: a project that all of them opened would be saved by each. */
+	function pushToNewest<Payload>(push: PushChannel<Payload>, payload: Payload): boolean {
+		const page = server.pages().at(-1);
+		page?.push(push, payload);
+		return page !== undefined;
 	}
 
 	const pageOf = (page: ServedPage): Page => ({
@@ -191,7 +195,7 @@ export function createBrowserHost(): Desktop {
 				show() {},
 				focus: () => browser?.focus(),
 				close: () => browser?.close(),
-				push: pushToAll,
+				push: pushToNewest,
 			};
 		},
 		onActivatedWithoutWindow() {},
