@@ -1,11 +1,9 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import type { Dialog } from "playwright-core";
 import { expect, test } from "vitest";
 import { createSavedProject, createSnapshot } from "../../src/planning/setlist/savedProject.ts";
 import { createSetlistSong } from "../../src/planning/setlist/setlistSong.ts";
 import { createMusiciansHome, openGigLoom } from "./musician.ts";
-import { PATIENCE_MS } from "./startApplication.ts";
 
 test("what could not be saved is not lost without a question, except when the system ends the program", async (context) => {
 	const home = createMusiciansHome(context);
@@ -19,21 +17,27 @@ test("what could not be saved is not lost without a question, except when the sy
 		),
 	);
 	const { page, texts, ...gigLoom } = await openGigLoom(context, home, "en");
-	const questions: Dialog[] = [];
-	page.on("dialog", (question) => questions.push(question));
 	const title = page.locator(".titlebar");
 	const sees = (status: "save.status.saved" | "save.status.error") =>
-		title.getByText(texts[status]).waitFor({ timeout: PATIENCE_MS });
+		title.getByText(texts[status]).waitFor();
 
 	await gigLoom.press("btn.openProject");
 	await gigLoom.chooseFolder(project);
 	await sees("save.status.saved");
+	// A new project that was asked for by mistake
+	for (const back of ["question.cancel", "np.create"] as const) {
+		await page.keyboard.press("Control+n");
+		await gigLoom.press(back);
+		await page.getByRole("dialog").waitFor({ state: "detached" });
+	}
+
 	renameSync(project, `${project} 2026`);
 	await gigLoom.press("sidebar.addSlot");
 	await sees("save.status.error");
+	// The key's release waits behind the question
+	const stays = page.waitForEvent("dialog").then((question) => question.dismiss());
 	await page.keyboard.press("Control+q");
-	await expect.poll(() => questions.length).toBe(1);
-	await questions[0]?.dismiss();
+	await stays;
 
 	renameSync(`${project} 2026`, project);
 	await sees("save.status.saved");
@@ -42,5 +46,7 @@ test("what could not be saved is not lost without a question, except when the sy
 	renameSync(project, `${project} 2026`);
 	await gigLoom.press("sidebar.addSlot");
 	await sees("save.status.error");
+	// Nobody answers
+	page.on("dialog", () => {});
 	await gigLoom.end();
 });
