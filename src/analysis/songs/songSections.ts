@@ -47,7 +47,7 @@ export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm
 			localStartBeat === undefined || /audio|librosa|allin1/i.test(source ?? ""),
 	);
 	return {
-		sections: placed.map(({ ownSection: _, ...section }) => section),
+		sections: placed.map(({ ownSection: _, nameSource: __, ...section }) => section),
 		sectionsConfidence: isAudioTimed ? 0.7 : 0.6,
 		sectionsSource: `${isAudioTimed ? "audio_timed" : "metadata"}_bar_quantized_merged`,
 		sectionsWarnings: warnings,
@@ -66,14 +66,10 @@ export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: 
 			endBeat: roundTo(3, endBeat),
 			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, section.confidence || 0),
 			source: section.source ?? "metadata",
+			nameSource: section.nameSource,
 		};
 	});
-	return placeOnBarGrid(heard, {
-		bpm,
-		meterBeats: meterBeatsForSong(song),
-		songEndBeat: durationBeats,
-		namedByUser: inSong.some(({ nameSource }) => nameSource === "user"),
-	});
+	return placeOnBarGrid(heard, { bpm, meterBeats: meterBeatsForSong(song), songEndBeat: durationBeats });
 }
 
 /**
@@ -119,15 +115,10 @@ function fallbackSections(durationBeats: number): DeepSection[] {
  */
 function placeOnBarGrid<Section extends GridSection>(
 	heard: readonly Section[],
-	{
-		bpm,
-		meterBeats,
-		songEndBeat,
-		namedByUser,
-	}: { bpm: number; meterBeats: number; songEndBeat: number; namedByUser: boolean },
+	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
 ) {
 	const grid = quantizeSectionsToBarGrid(heard, { meterBeats, songEndBeat });
-	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats, namedByUser });
+	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
 	const warnings: string[] = [];
 	if (grid.mergedCount > 0) warnings.push(`sections_merged_on_same_bar:${grid.mergedCount}`);
 	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);

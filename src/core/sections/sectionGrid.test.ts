@@ -54,6 +54,15 @@ test("in 7/8 every section can begin with a bar", () => {
 	expect(placed.map(({ startBeat }) => startBeat)).toEqual([3.5, 10.5]);
 });
 
+test("of two detected sections on one bar, the one that the user named stays, as the user wrote it", () => {
+	const sections = [
+		{ name: "Section 2", startBeat: 14.1 },
+		{ name: "Refrain 3", startBeat: 17, nameSource: "user" as const },
+	];
+	const { sections: placed } = quantizeSectionsToBarGrid(sections);
+	expect(mergeAndRenumberSections(placed).sections).toMatchObject([{ name: "Refrain 3", startBeat: 16 }]);
+});
+
 test("slivers are merged and repeated names numbered, unless the user edited the list", () => {
 	const bounds = [0, 16, 18, 48, 80, 112, 140];
 	const names = ["Intro 3", "Verse", "Verse", "Chorus 3", "Verse", "Chorus 3"];

@@ -6,6 +6,7 @@ export interface GridSection {
 	startSeconds?: number;
 	endSeconds?: number;
 	source?: string;
+	nameSource?: "user";
 }
 
 /** Lengths are rounded, and recordings run on a little. */
@@ -23,7 +24,7 @@ export function meterBeatsForSong(song: { timeSignature?: Meter; meter?: Meter; 
 
 /**
  * Puts detected starts on the nearest bar and hand-set ones on the nearest beat, and closes the gaps. Of
- * sections that land on the same place one stays: the hand-set one, else the first.
+ * sections that land on the same place one stays: the hand-set one, else the one that the user named, else the first.
  */
 export function quantizeSectionsToBarGrid<Section extends GridSection>(
 	sections: readonly Section[],
@@ -87,7 +88,7 @@ function place<Section extends GridSection>(
 	const last = placed.at(-1);
 	if (!last || next.start > last.start) {
 		placed.push(next);
-	} else if (isHandSet(next.section) && !isHandSet(last.section)) {
+	} else if (shareOfUser(next.section) > shareOfUser(last.section)) {
 		placed.pop();
 		place(placed, { ...next, reach: Math.max(next.reach, last.reach) });
 	} else {
@@ -98,9 +99,9 @@ function place<Section extends GridSection>(
 /** Merges slivers into a neighbour and numbers repeated names; a list that the user edited stays as it is. */
 export function mergeAndRenumberSections<Section extends GridSection & { endBeat: number }>(
 	sections: readonly Section[],
-	{ minBeats = 0, namedByUser = false }: { minBeats?: number; namedByUser?: boolean } = {},
+	{ minBeats = 0 }: { minBeats?: number } = {},
 ): { sections: Section[]; mergedSameLabel: 0; mergedShort: number; userAuthored?: true } {
-	if (namedByUser || sections.some(isHandSet)) {
+	if (sections.some((section) => shareOfUser(section) > 0)) {
 		return {
 			sections: sections.map((section) => ({ ...section })),
 			mergedSameLabel: 0,
@@ -164,6 +165,11 @@ function renumber<Section extends GridSection>(sections: readonly Section[]): Se
 /** A section's name without its number: "Verse 2" is a "Verse". */
 export function baseLabel(name: string | null | undefined): string {
 	return (name ?? "").replace(/\s+\d+\s*$/, "").trim() || "Section";
+}
+
+/** 2 for a place that the user chose, 1 for a name alone. */
+function shareOfUser(section: Pick<GridSection, "source" | "nameSource">): number {
+	return isHandSet(section) ? 2 : section.nameSource === "user" ? 1 : 0;
 }
 
 function isHandSet(section: Pick<GridSection, "source">): boolean {

@@ -43,8 +43,8 @@ export function takeNamesInShow(song: SetlistSong, inShow: readonly SectionRecor
 	const { placed } = placeSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
 	const names = new Map(placed.map(({ ownSection }, index) => [ownSection, inShow[index]?.name]));
 	return sections.map((section) => {
-		const name = names.get(section);
-		return name === undefined ? section : { ...section, name, nameSource: "user" };
+		const name = names.get(section) ?? section.name;
+		return name === section.name ? section : { ...section, name, nameSource: "user" };
 	});
 }
 
