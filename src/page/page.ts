@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { SetlistSong } from "../planning/setlist/setlistSong.ts";
 import { consentDialog } from "./consent/consentDialog.ts";
+import { cuePointsDialog } from "./export/deskExportDialog.ts";
 import { exportDialog } from "./export/exportDialog.ts";
 import { dismissExport } from "./export/exportFlow.ts";
 import { lightshowDialog } from "./export/lightshowDialog.ts";
@@ -56,6 +57,7 @@ const DIALOGS = {
 	settings: settingsDialog,
 	start: startDialog,
 	lightshow: lightshowDialog,
+	cuePoints: cuePointsDialog,
 	export: exportDialog,
 };
 

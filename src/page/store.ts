@@ -50,8 +50,8 @@ export interface PageState {
 	question: Question | null;
 	/** Null while it is closed. */
 	lightshowWizard: LightshowWizardState | null;
-	/** The user goes on with the show meanwhile. */
-	isExportingCuePoints: boolean;
+	/** The one that the cue-point export mixes, from 1; 0 while its folder is chosen. Null while none runs. */
+	cuePointsSong: number | null;
 	saveStatus: "saving" | "saved" | "error" | null;
 	/** Null until the main process has answered. */
 	appSettings: AppSettings | null;
@@ -186,7 +186,7 @@ export const state: PageState = {
 	tour: null,
 	question: null,
 	lightshowWizard: null,
-	isExportingCuePoints: false,
+	cuePointsSong: null,
 	saveStatus: null,
 	appSettings: null,
 	settingsStatus: null,
@@ -205,7 +205,7 @@ export const state: PageState = {
 	targetSongId: null,
 };
 
-type Dialog = "consent" | "tour" | "question" | "settings" | "start" | "lightshow" | "export";
+type Dialog = "consent" | "tour" | "question" | "settings" | "start" | "lightshow" | "cuePoints" | "export";
 
 /** The others wait behind it. */
 export function topmostDialog(shown: PageState): Dialog | null {
@@ -215,6 +215,7 @@ export function topmostDialog(shown: PageState): Dialog | null {
 	if (shown.settingsTab) return "settings";
 	if (shown.newProject.open) return "start";
 	if (shown.lightshowWizard) return "lightshow";
+	if (shown.cuePointsSong) return "cuePoints";
 	return shown.export.status === "idle" ? null : "export";
 }
 

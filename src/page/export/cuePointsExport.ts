@@ -3,27 +3,30 @@ import type { CuePointsExportResult, CuePointsSongResult } from "../../exports/c
 import type { CuePointsExportPayload } from "../../exports/exportPayloads.ts";
 import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
 import { gigLoom } from "../bridge.ts";
-import { showNotice } from "../notices.ts";
+import { hideNotice, showNotice } from "../notices.ts";
 import { showFile } from "../project/shownPlaces.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { explainSong, failureOf, isDeskExportRefused } from "./deskSongs.ts";
 
-/** Has no dialog of its own: all that there is to choose is the folder. */
+/** All that there is to choose is the folder. */
 export async function openCuePointsExport(): Promise<void> {
 	const title = t("cue.export.title");
 	const { songs, project } = state;
 	if (!gigLoom.cuepoints) return showNotice("error", title, t("cue.export.unavailable"));
 	if (isDeskExportRefused(title)) return;
 	const { sampleRate, bitDepth } = project.settings;
-	update({ isExportingCuePoints: true });
+	update({ cuePointsSong: 0 });
+	let stopListening: (() => void) | undefined;
 	try {
 		const folder = await gigLoom.cuepoints.pickOutputDir();
 		if (!folder.ok) throw new Error(folder.message);
 		const { path: outputDir } = folder;
 		if (!outputDir) return;
-		showNotice("info", title, t("cue.export.running", { n: songs.length }));
+		hideNotice();
+		update({ cuePointsSong: 1 });
+		stopListening = gigLoom.onDeskExportProgress?.(({ song }) => update({ cuePointsSong: song }));
 		await noticeNewBounces();
 		const desk = { project: buildDeskProject(songs), projectPath: project.path };
 		const request = { ...desk, outputDir, options: { sampleRate, bitDepth } };
@@ -33,7 +36,8 @@ export async function openCuePointsExport(): Promise<void> {
 	} catch (error) {
 		showNotice("error", title, t("cue.export.failed"), { detail: errorText(errorMessage(error)) });
 	} finally {
-		update({ isExportingCuePoints: false });
+		stopListening?.();
+		update({ cuePointsSong: null });
 	}
 }
 

@@ -7,7 +7,7 @@ import { errorText, t } from "../texts/texts.ts";
 export function isDeskExportRefused(title: string): boolean {
 	const reasons = [
 		[() => state.songs.length === 0, "cue.export.noSongs"],
-		[() => state.isExportingCuePoints, "busy.export"],
+		[() => state.cuePointsSong !== null, "busy.export"],
 	] as const;
 	const [holds, reason] = reasons.find(([holds]) => holds()) ?? [];
 	if (reason) showNotice("info", title, t(reason), { holds });

@@ -12,6 +12,7 @@ import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts"
 import { placeField } from "../helpers/placeField.ts";
 import { type PageState, state } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
+import { runningDeskExport } from "./deskExportDialog.ts";
 import { explainSong } from "./deskSongs.ts";
 import {
 	changeWizard,
@@ -37,7 +38,7 @@ export function lightshowDialog({ lightshowWizard: wizard }: PageState): Templat
 	const { songInFlight, manifest } = wizard;
 	const content =
 		songInFlight !== null
-			? runningExport(songInFlight, wizard.project.songs.length)
+			? runningDeskExport(songInFlight, wizard.project.songs.length)
 			: manifest
 				? finishedExport(manifest)
 				: openStep(wizard);
@@ -158,14 +159,6 @@ function describeDeparture(plan: SlotPlan): string | null {
 		set.slotMinutes && t("light.minutes", { n: set.slotMinutes }),
 	].filter(Boolean);
 	return departures.length > 0 ? t("light.set.differs", { set: departures.join(", ") }) : null;
-}
-
-function runningExport(song: number, total: number): TemplateResult {
-	return html`
-		<h1 class="title">${t("light.running")}</h1>
-		<div class="progress" style="--done: ${(song - 1) / total}"></div>
-		<p class="facts soft"><b>${song}</b> / ${total}</p>
-	`;
 }
 
 function finishedExport({ songResults, summary, error }: LightshowManifest): TemplateResult {

@@ -50,7 +50,7 @@ export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}):
 		clearInterval(ticker);
 		update({ analysisMode: "auto", phase: "ready" });
 		ensureRoutingConfig();
-		warmMasterMixes(state.songs);
+		warmMasterMixes(songs);
 	}
 }
 

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { keyed } from "lit-html/directives/keyed.js";
+import { repeat } from "lit-html/directives/repeat.js";
 import { twoDigits } from "../../core/text.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
@@ -35,9 +35,10 @@ const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateR
 	placement: tabPlacement,
 };
 
-/** Keyed, so that no half-typed entry is seen at the next song. */
+/** Each song has elements of its own, so that no half-typed entry is seen at the next one. */
 export function songDetail(song: SetlistSong, state: PageState): TemplateResult {
-	return html`${keyed(song.id, html`${head(song, state)} ${BODIES[state.activeTab](song, state)}`)}`;
+	const detail = () => html`${head(song, state)} ${BODIES[state.activeTab](song, state)}`;
+	return html`${repeat([song], ({ id }) => id, detail)}`;
 }
 
 function head(song: SetlistSong, { songs, activeTab }: PageState): TemplateResult {

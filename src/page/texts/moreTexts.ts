@@ -74,7 +74,6 @@ export const MORE_TEXTS = {
 		"open.staysOpen": "It stays open so that nothing is lost. “Save As…” puts it in another place.",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
-		"cue.export.running": "Mixing {n} song(s)…",
 		"cue.export.silent": "Without audio: {songs}.",
 		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
 		"light.title": "Lightshow Export",
@@ -198,7 +197,6 @@ export const MORE_TEXTS = {
 			"Es bleibt offen, damit nichts verloren geht. Mit „Speichern unter…“ kommt es an einen anderen Ort.",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
-		"cue.export.running": "{n} Song(s) werden gemischt…",
 		"cue.export.silent": "Ohne Audio: {songs}.",
 		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
 		"light.title": "Lightshow-Export",
