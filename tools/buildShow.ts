@@ -2,7 +2,7 @@
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { errorMessage } from "../src/core/errorMessage.ts";
-import { messageOfError, wordMessage } from "../src/core/messages.ts";
+import { messageOfError, wordMessage, wordNotes } from "../src/core/messages.ts";
 import { fmtDuration } from "../src/page/helpers/durations.ts";
 import { describeSilentFiles, findPackedArchives } from "../src/page/setlist/silentFiles.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
@@ -84,8 +84,8 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 		onProgress: ({ stage, percent }) => showProgress(STEPS.get(stage) ?? stage, percent),
 	});
 	endProgress();
-	const notes = [...result.blockers, ...result.warnings].map((message) => wordMessage(message, "en"));
-	for (const note of new Set([...leftOut, ...problems, ...notes])) console.warn(note);
+	const notes = wordNotes([...result.blockers, ...result.warnings], "en");
+	for (const note of [...leftOut, ...problems, ...notes]) console.warn(note);
 	if (result.buildStatus !== "generated_with_real_als") throw new Error("No set was made.");
 	console.log(result.targetAlsPath);
 }

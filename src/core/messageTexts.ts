@@ -326,6 +326,9 @@ export const MESSAGE_TEXTS = {
 		en: "Nothing can be stored in this place. ({error})",
 	},
 
+	/** Behind a note about a stem. */
+	same_for_files: { de: "(Ebenso: {files})", en: "(Also: {files})" },
+
 	/** A text from elsewhere that has only one language. */
 	as_it_is: { de: "{text}", en: "{text}" },
 } as const satisfies Record<string, Record<Language, string>>;

@@ -1,11 +1,31 @@
 import { expect, test } from "vitest";
 import { createIssue } from "./issues.ts";
-import { messageOfError, messageOfIssue, tell, wordMessage } from "./messages.ts";
+import { messageOfError, messageOfIssue, tell, wordMessage, wordNotes } from "./messages.ts";
 
 test("a message names its song in the reader's language, whatever songs and files are called", () => {
 	const message = tell("source_missing", { song: "{file}", file: "$&.wav" });
 	expect(wordMessage(message, "de")).toBe("Song „{file}“: Quelldatei fehlt: $&.wav");
 	expect(wordMessage(message, "en")).toBe("Song “{file}”: Source file is missing: $&.wav");
+});
+
+test("what the whole show lacks is read first, and the stems of a song that lack the same share a line", () => {
+	const missing = (song: string, file: string) => tell("source_missing", { song, file });
+	const notes = [
+		missing("Opener", "Kick.wav"),
+		tell("stem_truncated", { song: "Opener", file: "Bass.wav" }),
+		missing("Ballad", "Keys.wav"),
+		missing("Opener", "Snare.wav"),
+		missing("Opener", "Kick.wav"),
+		tell("timecode_without_room", { song: "Ballad" }),
+		tell("timecode_without_track"),
+	];
+	expect(wordNotes(notes, "en")).toEqual([
+		expect.stringMatching(/^The set has no timecode/),
+		expect.stringMatching(/^Song “Ballad”: The song has no timecode/),
+		"Song “Opener”: Source file is missing: Kick.wav (Also: Snare.wav)",
+		"Song “Ballad”: Source file is missing: Keys.wav",
+		expect.stringMatching(/^Song “Opener”: “Bass.wav” is cut off/),
+	]);
 });
 
 test("an issue that has no text in both languages keeps its own", () => {

@@ -57,6 +57,32 @@ export function wordMessage({ code, values }: Message, language: Language): stri
 	return language === "de" ? `Song „${values.song}“: ${text}` : `Song “${values.song}”: ${text}`;
 }
 
+/**
+ * For somebody who reads the first lines before a show: what the whole show lacks, then what songs lack, then
+ * single stems, with one line for those of a song that lack the same.
+ */
+export function wordNotes(messages: readonly Message[], language: Language): string[] {
+	const notes = new Map<string, { message: Message; files: Set<string | number | undefined> }>();
+	for (const message of messages.toSorted((a, b) => noteRank(a) - noteRank(b))) {
+		const { code, values } = message;
+		const kind = JSON.stringify({ code, ...values, file: null });
+		const note = notes.get(kind) ?? { message, files: new Set() };
+		notes.set(kind, note);
+		note.files.add(values.file);
+	}
+	return Array.from(notes.values(), ({ message, files: [, ...others] }) => {
+		const text = wordMessage(message, language);
+		if (others.length === 0) return text;
+		return `${text} ${wordMessage(tell("same_for_files", { files: others.join(", ") }), language)}`;
+	});
+}
+
+function noteRank(message: Message): number {
+	const { file, song } = message.values;
+	if (!file) return song === undefined ? 0 : 1;
+	return tellsOfMissingStem(message) ? 2 : 3;
+}
+
 /** What an issue tells the user. Those that no user is meant to meet have only their own text. */
 export function messageOfIssue({ code, entityName, message, suggestion, details }: Issue): Message {
 	if (!isMessageCode(code)) return tell("as_it_is", { text: `${message} ${suggestion}`.trim() });

@@ -123,7 +123,7 @@ export interface ExportState {
 	error: string | null;
 	/** What the user should know before the show, one sentence each. */
 	notes: readonly string[];
-	/** How many of them are about a stem that the new set lacks; these come first. */
+	/** How many stems the new set lacks. */
 	missingStems: number;
 }
 

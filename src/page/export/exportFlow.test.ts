@@ -46,7 +46,7 @@ beforeEach(() => {
 
 afterEach(() => vi.useRealTimers());
 
-test("the project is saved before it is built, and what its set lacks is listed once, the worst first", async () => {
+test("the project is saved before it is built, and what its set lacks is listed once, what concerns a whole song first", async () => {
 	const missing = tell("source_missing", { song: "Opener", file: "Kick.wav" });
 	const unknown = tell("tempo_unknown", { song: "Opener" });
 	result = { ...built, blockers: [], warnings: [unknown, missing, missing] };
@@ -57,8 +57,8 @@ test("the project is saved before it is built, and what its set lacks is listed 
 		result: { projectPath: "/Shows/Tour", alsPath: "/Shows/Tour/Tour.als" },
 		missingStems: 1,
 		notes: [
-			"Song “Opener”: Source file is missing: Kick.wav",
 			"Song “Opener”: The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
+			"Song “Opener”: Source file is missing: Kick.wav",
 		],
 	});
 });

@@ -1,11 +1,11 @@
 import type { ExportProgressEvent } from "../../build/exportProgress.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import {
-	type Message,
 	messageOfError,
 	messageOfIssue,
 	tellsOfMissingStem,
 	wordMessage,
+	wordNotes,
 } from "../../core/messages.ts";
 import type { ExportResult } from "../../main/bridge.ts";
 import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setlist/exportModel.ts";
@@ -36,7 +36,9 @@ export async function startExport(): Promise<void> {
 	});
 	const stopListening = gigLoom.onExportProgress?.(handleExportProgressEvent);
 	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
-	const end = await exportProject().catch((error) => fail(inWords([messageOfError(errorMessage(error))])));
+	const end = await exportProject().catch((error) =>
+		fail(wordMessage(messageOfError(errorMessage(error)), getLang())),
+	);
 	clearInterval(ticker);
 	stopListening?.();
 	update({ export: { ...IDLE_EXPORT, ...end } });
@@ -57,21 +59,24 @@ async function exportProject(): Promise<ExportEnd> {
 	const outputRoot = state.project.path ?? (await makeProjectFolder());
 	if (!outputRoot) return IDLE_EXPORT;
 	await noticeNewBounces();
-	if (!(await flushSaveNow())) return fail([t("export.notSaved")]);
+	if (!(await flushSaveNow())) return fail(t("export.notSaved"));
 	await sendAppSettings();
 	const shown = savedProject();
 	const project = buildProjectModel(shown);
 	const buildPlan = await gigLoom.generateBuildPlan?.({ project, mode: "template_copy" });
-	if (!buildPlan) return fail([]);
-	const [blocker, ...others] = inWords(buildPlan.blockers.map(messageOfIssue));
-	if (blocker) return fail([t("export.error.blocked", { message: blocker }), ...others]);
+	if (!buildPlan) return fail();
+	const [blocker, ...others] = buildPlan.blockers.map(messageOfIssue);
+	if (blocker) {
+		const message = wordMessage(blocker, getLang());
+		return fail(t("export.error.blocked", { message }), wordNotes(others, getLang()));
+	}
 	const result = await gigLoom.generateProjectFolder?.({
 		outputRoot,
 		project,
 		buildPlan,
 		loudnessSourcesBySongId: loudnessSourcesBySongId(shown.songs),
 	});
-	if (!result) return fail([]);
+	if (!result) return fail();
 	if (result.projectPath) update({ project: { ...state.project, path: result.projectPath } });
 	return describeResult(result);
 }
@@ -79,24 +84,22 @@ async function exportProject(): Promise<ExportEnd> {
 /** A set that is not whole is a failure. Its notes tell what else went wrong, or is missing in a whole one. */
 function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
+	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) {
+		const [reason, ...others] = blockers;
+		return fail(reason && wordMessage(reason, getLang()), wordNotes([...others, ...warnings], getLang()));
+	}
 	const messages = [...blockers, ...warnings];
-	const missing = inWords(messages.filter(tellsOfMissingStem));
-	const notes = [...new Set([...missing, ...explainOutdatedSongs(state.songs), ...inWords(messages)])];
-	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) return fail(notes);
+	const missing = messages.filter(tellsOfMissingStem).map((message) => wordMessage(message, getLang()));
 	return {
 		status: "done",
 		result: { projectPath, alsPath },
 		error: null,
-		notes,
-		missingStems: missing.length,
+		notes: [...explainOutdatedSongs(state.songs), ...wordNotes(messages, getLang())],
+		missingStems: new Set(missing).size,
 	};
 }
 
-function inWords(messages: readonly Message[]): string[] {
-	return Array.from(new Set(messages.map((message) => wordMessage(message, getLang()))));
-}
-
-function fail([error = t("export.error.unknown"), ...notes]: readonly string[]): ExportEnd {
+function fail(error = t("export.error.unknown"), notes: readonly string[] = []): ExportEnd {
 	return { status: "error", result: null, error, notes, missingStems: 0 };
 }
 

@@ -28,13 +28,10 @@ test("the stems that the set will lack are named before the export", () => {
 	};
 	const { items } = computeStatus({ ...ready, songs: [{ ...song, stems: [...stems, damaged] }] });
 	expect(items.slice(1)).toEqual([
-		"Song “Neon Harbour”: Source file is missing: Kick.wav, Vox.m4a",
+		"Song “Neon Harbour”: Source file is missing: Kick.wav (Also: Vox.m4a)",
 		"Song “Neon Harbour”: “Vox.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
 		"Song “Neon Harbour”: Source file cannot be read: Pad.wav",
-		...["Ride.wav", "Toms.wav"].map(
-			(file) =>
-				`Song “Neon Harbour”: “${file}” is missing from the set, because no track is left in “DRUMS”. Mix stems together.`,
-		),
+		"Song “Neon Harbour”: “Ride.wav” is missing from the set, because no track is left in “DRUMS”. Mix stems together. (Also: Toms.wav)",
 	]);
 });
 
@@ -45,6 +42,13 @@ test("songs whose stems have changed since the analysis are named", () => {
 	expect(computeStatus({ ...ready, songs }).items.slice(1)).toEqual([
 		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings tempo, key and sections up to date.",
 	]);
+});
+
+test("a setlist that is too long for the timecode says so before the export", () => {
+	const itemsOf = (songCount: number) =>
+		computeStatus({ ...ready, songs: Array.from({ length: songCount }, () => song) }).items;
+	expect(itemsOf(92)).toHaveLength(1);
+	expect(itemsOf(93)[1]).toMatch(/^The set has no timecode/);
 });
 
 test.each([

@@ -1,8 +1,9 @@
-import { type Message, tell, wordMessage } from "../../core/messages.ts";
+import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { analysisIsOutdated } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
+import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { routingRows } from "../project/routing.ts";
 import type { PageState } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
@@ -29,13 +30,15 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 			),
 		);
 	}
-	const faults = songs
-		.flatMap((song) => [...nameMissingFiles(song, missingStems), ...findFaults(song)])
-		.map((message) => wordMessage(message, getLang()));
+	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);
+	const notes = [
+		...(isDayFull ? [tell("timecode_day_full")] : []),
+		...songs.flatMap((song) => [...nameMissingFiles(song, missingStems), ...findFaults(song)]),
+	];
 	return {
 		level: "yellow",
 		label: t("status.exportWithHints"),
-		items: [t("status.checkSettings"), ...explainOutdatedSongs(songs), ...faults],
+		items: [t("status.checkSettings"), ...explainOutdatedSongs(songs), ...wordNotes(notes, getLang())],
 	};
 }
 
@@ -47,8 +50,8 @@ export function explainOutdatedSongs(songs: readonly SetlistSong[]): string[] {
 }
 
 function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
-	const files = stems.filter(({ path }) => missing.has(path)).map(({ fileName }) => fileName);
-	return files.length > 0 ? [tell("source_missing", { song: name, file: files.join(", ") })] : [];
+	const files = stems.filter(({ path }) => missing.has(path));
+	return files.map(({ fileName: file }) => tell("source_missing", { song: name, file }));
 }
 
 /** The status is drawn after every key, and reading the names of a whole show takes longer than that. */

@@ -29,6 +29,11 @@ export function buildCanonicalSlotPlan(
 	});
 }
 
+/** Whether a day has a slot for each of so many songs. */
+export function hasRoomForTimecode(songCount: number): boolean {
+	return resolveLightshowSlotPlan(songCount, { startTcHms: CANONICAL_START_TC_HMS }).error === null;
+}
+
 /** The timecode some seconds after a song's slot begins, or before it; after 23 the hours go on. */
 export function tcAtOffsetFromSlot(slot: SongSlot, offsetSeconds: number, framesPerSecond: number): string {
 	return partsToHmsString(partsAtOffset(slot, offsetSeconds, framesPerSecond));
