@@ -86,6 +86,8 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	endProgress();
 	const notes = wordNotes([...result.blockers, ...result.warnings], "en");
 	for (const note of [...leftOut, ...problems, ...notes]) console.warn(note);
+	const { projectFileBackup } = result;
+	if (projectFileBackup) console.log(`The project as it was before lies in ${projectFileBackup}`);
 	if (result.buildStatus !== "generated_with_real_als") throw new Error("No set was made.");
 	console.log(result.targetAlsPath);
 }

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { runAudioEngine } from "../../src/analysis/engine/audioEngineSubprocess.ts";
 import type { TellProgress } from "../../src/build/exportProgress.ts";
@@ -18,6 +19,7 @@ import { mapPipelineSongs } from "../../src/planning/setlist/importedSongs.ts";
 import { createSavedProject, createSnapshot } from "../../src/planning/setlist/savedProject.ts";
 import { createProjectSettings, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
 import { engineRequestFor, stemsToAnalyse } from "../../src/planning/setlist/songsToAnalyse.ts";
+import { backUpFile } from "../../src/writers/setBackups.ts";
 
 // The way from a folder of stems to a show, step by step as the application's window takes it.
 
@@ -62,7 +64,12 @@ export interface ShowOptions {
 	onProgress?: TellProgress;
 }
 
-export function exportShow(options: ShowOptions): ProjectArtifactsResult {
+export interface ExportedShow extends ProjectArtifactsResult {
+	/** Where the project file went that this export replaced. */
+	projectFileBackup: string | null;
+}
+
+export function exportShow(options: ShowOptions): ExportedShow {
 	const { parentFolder, name, songs, routingConfig = null, useAudioEngine } = options;
 	const {
 		loudnessGainsBySongId = null,
@@ -88,6 +95,12 @@ export function exportShow(options: ShowOptions): ProjectArtifactsResult {
 		onProgress,
 	});
 	const { projectPath } = exported;
-	if (projectPath) writeJson(resolveWritePath(projectPath, "project.gigloom.json"), createSnapshot(saved));
-	return exported;
+	if (!projectPath) return { ...exported, projectFileBackup: null };
+	const projectFile = resolveWritePath(projectPath, "project.gigloom.json");
+	// Somebody may have worked on the show in the window.
+	const projectFileBackup = existsSync(projectFile)
+		? backUpFile(projectPath, projectFile, safePathSegment(name))
+		: null;
+	writeJson(projectFile, createSnapshot(saved));
+	return { ...exported, projectFileBackup };
 }
