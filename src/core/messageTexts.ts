@@ -249,6 +249,10 @@ export const MESSAGE_TEXTS = {
 		de: "Click und Ansagen fehlen im Set ({error}). Neu exportieren.",
 		en: "The set has no click and cues ({error}). Export again.",
 	},
+	track_missing: {
+		de: "Im Set fehlt die MIDI-Spur „{track}“, und damit alles, was sie spielen soll. Eine Spur mit diesem Namen anlegen.",
+		en: "The set lacks the MIDI track “{track}”, and so all that it should play. Add a track of that name.",
+	},
 	cue_sounds_missing: {
 		de: "Click und Ansagen sind unvollständig: {sounds} fehlt. GigLoom neu installieren.",
 		en: "Click and cues are incomplete: {sounds} is missing. Install GigLoom again.",

@@ -98,7 +98,7 @@ export const requests = {
 		"gigloom:generate-build-plan",
 	),
 	generateProjectFolder: request<ExportRequestPayload, ExportResult>("gigloom:generate-project-folder"),
-	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, StepOutcome>(
+	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, EmbeddedCues>(
 		"gigloom:rerun-cue-click",
 	),
 	// No screen sends these three; they are for the page's console.
@@ -472,6 +472,11 @@ export interface ExportRequestPayload extends BuildSettings {
 	buildPlan: BuildPlan;
 	/** Measured loudness in LUFS, of the songs that have one. */
 	loudnessSourcesBySongId: Record<string, number> | null;
+}
+
+export interface EmbeddedCues extends StepOutcome {
+	/** By track, for those that were to get some. */
+	clipsWritten?: Record<string, number>;
 }
 
 export type ExportResult = ProjectArtifactsResult;

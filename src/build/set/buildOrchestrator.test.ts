@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { planShow } from "../../../test/plannedShow.ts";
@@ -8,7 +8,7 @@ import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { tell } from "../../core/messages.ts";
 import { createSongModel } from "../../core/project/songModel.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
-import { findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
+import { countTag, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
 import { sha256 } from "../../services/digest.ts";
 import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
@@ -83,7 +83,8 @@ function clipsOn(trackName: string): string[] {
 /** The reference set with a text of one of its tracks replaced. */
 function changeReference(trackName: string, text: string, replacement: string): string {
 	const xml = readAlsXml(defaultAlsPath);
-	const track = findTrackByName(collectTopLevelTracks(xml), trackName, "AudioTrack");
+	const tracks = collectTopLevelTracks(xml);
+	const track = findTrackByName(tracks, trackName, "AudioTrack") ?? findTrackByName(tracks, trackName);
 	if (!track?.xml.includes(text)) throw new Error(`"${trackName}" has no ${text}.`);
 	const path = join(projectPath, "reference.als");
 	const changed = track.xml.replaceAll(text, replacement);
@@ -184,12 +185,24 @@ test.each([
 test.each([
 	["8 LTC TIMECODE", "8 LTC TIMECODE", tell("timecode_without_track")],
 	["Drums 1", "Volume>", tell("faders_missing", { lane: "Drums 1" })],
+	["SECTIONS +CC", "SECTIONS +CC", tell("track_missing", { track: "SECTIONS +CC" })],
+	["Guide +GUIDE", "Guide +GUIDE", tell("track_missing", { track: "Guide +GUIDE" })],
 ])("a set whose track %s cannot be filled is finished with a warning", (track, text, warning) => {
 	const { failure, alsWriteReport } = build({
 		referenceAlsPath: changeReference(track, text, text.replace(/[\w ]+/, "Unknown")),
 	});
 	expect(failure).toBeNull();
 	expect(alsWriteReport.warnings).toEqual([warning]);
+});
+
+test("a set that is made from an exported one has its click and cues", () => {
+	build();
+	const rackCount = () => countTag(readAlsXml(projectAlsPath), "DrumGroupDevice");
+	expect(rackCount()).toBe(2);
+	const referenceAlsPath = join(projectPath, "reference.als");
+	renameSync(projectAlsPath, referenceAlsPath);
+	expect(build({ referenceAlsPath }).warnings).toEqual([]);
+	expect(rackCount()).toBe(2);
 });
 
 test("a project can do without timecode", () => {

@@ -2,7 +2,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { type Message, tell } from "../../core/messages.ts";
 import { downgradeAlsXmlToLive11 } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
-import { CLICK_TRACK } from "../../writers/cues/cueClickPlanner.ts";
+import { tellOfEmptyTracks } from "../../writers/clips/emptyTracks.ts";
 import { type CueClickResult, finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
 import { startStep } from "../exportProgress.ts";
 import type { StepOutcome } from "../projectArtifacts.ts";
@@ -53,19 +53,12 @@ export function fitLiveVersion(
 	return { live11Downgrade, warnings: warnOfLiveVersion(live11Downgrade) };
 }
 
-function warnOfCues({
-	ok,
-	wantClick,
-	clipsWritten = {},
-	missingSounds = [],
-	...result
-}: CueClickResult): Message[] {
-	if (!ok || (wantClick && !clipsWritten[CLICK_TRACK])) {
-		const { reason = "no clips", error = reason } = result;
-		return [tell("cues_missing", { error })];
-	}
-	if (missingSounds.length === 0) return [];
-	return [tell("cue_sounds_missing", { sounds: missingSounds.join(", ") })];
+function warnOfCues({ ok, clipsWritten = {}, missingSounds = [], ...result }: CueClickResult): Message[] {
+	const { reason = "unknown", error = reason } = result;
+	if (!ok) return [tell("cues_missing", { error })];
+	const missing = tellOfEmptyTracks(clipsWritten);
+	if (missingSounds.length === 0) return missing;
+	return [...missing, tell("cue_sounds_missing", { sounds: missingSounds.join(", ") })];
 }
 
 function convertToLive11(alsPath: string, sets: OpenSets): StepOutcome {

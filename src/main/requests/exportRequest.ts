@@ -2,7 +2,6 @@ import { existsSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import { buildLoudnessPlan } from "../../analysis/mix/loudnessNormalizer.ts";
 import type { TellProgress } from "../../build/exportProgress.ts";
-import type { StepOutcome } from "../../build/projectArtifacts.ts";
 import type { AppSettings } from "../../core/appSettings.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { BuildSettings, ProjectModel } from "../../core/project/projectModel.ts";
@@ -12,7 +11,13 @@ import { createOpenSets } from "../../live-set/openSets.ts";
 import { getApplicationFolders } from "../../services/applicationPaths.ts";
 import { loadSettings } from "../../services/settings.ts";
 import { finalizeCueClick } from "../../writers/cues/cueClickStep.ts";
-import { type ExportRequestPayload, type ExportResult, pushes, requests } from "../bridge.ts";
+import {
+	type EmbeddedCues,
+	type ExportRequestPayload,
+	type ExportResult,
+	pushes,
+	requests,
+} from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { finishBeforeQuit } from "../unfinishedWork.ts";
 import { runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
@@ -68,7 +73,7 @@ async function rerunCueClick(request: {
 	projectPath: string;
 	alsPath: string;
 	project: ProjectModel;
-}): Promise<StepOutcome> {
+}): Promise<EmbeddedCues> {
 	const { projectPath, alsPath, project } = request;
 	if (!projectPath || !alsPath || !project) return { ok: false, reason: "missing_args" };
 	if (dirname(resolve(alsPath)) !== resolve(projectPath)) return { ok: false, reason: "set_outside_project" };

@@ -1,11 +1,14 @@
+import { wordNotes } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
+import type { EmbeddedCues } from "../../main/bridge.ts";
 import { buildProjectModel } from "../../planning/setlist/exportModel.ts";
+import { tellOfEmptyTracks } from "../../writers/clips/emptyTracks.ts";
 import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
 import { savedProject } from "../project/projectFile.ts";
 import { openSet, showFile } from "../project/shownPlaces.ts";
 import { state } from "../store.ts";
-import { errorText, t } from "../texts/texts.ts";
+import { errorText, getLang, t } from "../texts/texts.ts";
 
 /** What the menu does with the set that the last export left in the project's folder. */
 
@@ -31,5 +34,11 @@ export const embedCuesAgain = () =>
 		const answer = await gigLoom.rerunCueClick?.({ projectPath, alsPath, project });
 		if (!answer?.ok) showNotice("error", t("cues.notEmbedded"), errorText(answer?.error ?? answer?.reason));
 		else if (answer.reason === "cueclick_off") showNotice("info", t("cues.notEmbedded"), t("cues.off"));
-		else showNotice("success", t("cues.embedded"), alsPath);
+		else tellOfCues(answer, alsPath);
 	});
+
+function tellOfCues({ clipsWritten = {} }: EmbeddedCues, alsPath: string): void {
+	const missing = wordNotes(tellOfEmptyTracks(clipsWritten), getLang()).join(" ");
+	if (missing) showNotice("error", t("cues.incomplete"), missing);
+	else showNotice("success", t("cues.embedded"), alsPath);
+}

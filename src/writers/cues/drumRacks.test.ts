@@ -3,11 +3,12 @@ import { readNextPointeeId } from "../../live-set/ids.ts";
 import { injectDrumRacks } from "./drumRacks.ts";
 
 const SLOT = "<Devices />\n<SignalModulations />";
+const EMPTIED_SLOT = "<Devices>\n</Devices>\n<SignalModulations />";
 const track = (name: string, devices: string) =>
 	`<MidiTrack Id="9"><Name Value="${name}" /><Sends><Devices /></Sends>${devices}</MidiTrack>`;
 const set = `<LiveSet><NextPointeeId Value="900" /><Tracks>${[
 	track("CLICK", SLOT),
-	track("GUIDE", SLOT),
+	track("GUIDE", EMPTIED_SLOT),
 	track("FULL", `<Devices><DrumGroupDevice /></Devices>${SLOT}`),
 	track("BARE", "<Devices />"),
 ].join("")}</Tracks></LiveSet>`;
@@ -40,7 +41,7 @@ test("each track gets one rack, with ids of its own and the sounds of the projec
 	expect(xml).toContain(
 		track(
 			"GUIDE",
-			SLOT.replace("<Devices />", () => injectedRack(11)),
+			EMPTIED_SLOT.replace("<Devices>\n</Devices>", () => injectedRack(11)),
 		),
 	);
 	expect(readNextPointeeId(xml)).toBe(12);

@@ -12,8 +12,11 @@ export interface DrumRackInjection {
 	skipped: string[];
 }
 
-/** A track's empty list of instruments; the empty lists of its sends and effects are followed by something else. */
-const INSTRUMENT_SLOT = /<Devices\s*\/>(?=\s{0,60}<SignalModulations\b)/;
+/**
+ * A track's empty list of instruments, also of a set that was emptied; the empty lists of its sends and effects are
+ * followed by something else.
+ */
+const INSTRUMENT_SLOT = /<Devices\s*(?:\/>|>\s*<\/Devices>)(?=\s{0,60}<SignalModulations\b)/;
 
 /** Puts a drum rack onto each of these MIDI tracks that has none; its samples lie in the project's folder. */
 export function injectDrumRacks(

@@ -3,6 +3,7 @@ import { warnOfStemsWithoutClip } from "../../../compiler/clips/stemsWithoutClip
 import { writeSideFiles } from "../../../compiler/sideFiles.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { isIgnoredStem } from "../../../import/songs/songArrangement.ts";
+import { tellOfEmptyTracks } from "../../../writers/clips/emptyTracks.ts";
 import { describeAudioClips, describeMidiClips } from "../../records/stages/stageRecords.ts";
 import { compileStage, type StagedBuild, type StageOutcome } from "../buildStage.ts";
 
@@ -33,5 +34,10 @@ function hasStems({ setlist }: ProjectModel): boolean {
 /** Shows the sections of every song. */
 export function buildMidiClips(build: StagedBuild): StageOutcome {
 	const { report } = compileStage("midi_clips", build);
-	return { records: describeMidiClips(report), failureCode: report.failureCode };
+	const { failedClips = [], writtenMidiClips, failureCode } = report;
+	const clipsWritten = Object.fromEntries([
+		...failedClips.map(({ targetTrack }) => [targetTrack, 0]),
+		...writtenMidiClips.map(({ targetTrack }) => [targetTrack, 1]),
+	]);
+	return { records: describeMidiClips(report), warnings: tellOfEmptyTracks(clipsWritten), failureCode };
 }
