@@ -277,13 +277,14 @@ test("songs from an archive go where their project's folder goes, and are not co
 	expect([blockers, warnings, copiesOf(join(parentFolder, NAME))]).toEqual([[], [], before]);
 });
 
-test.each<[string, Partial<Message>, (songs: SetlistSong[]) => SetlistSong[]]>([
+test.each<[string, Partial<Message>, string[], (songs: SetlistSong[]) => SetlistSong[]]>([
 	[
 		"a song has no length",
 		{
 			code: "set_length_unknown",
 			values: { failure: "failed_low_confidence_timeline", songs: '"Stille"' },
 		},
+		[],
 		(songs) => {
 			importStems({ "Feuer/Drums_120bpm.wav": 5 });
 			return [...songs, createSetlistSong({ name: "Stille" })];
@@ -292,31 +293,35 @@ test.each<[string, Partial<Message>, (songs: SetlistSong[]) => SetlistSong[]]>([
 	[
 		"every stem is gone",
 		{ code: "set_without_stems" },
+		["1 kopierte Stem-Dateien fehlen."],
 		() => {
 			const songs = importStems({ "Neu/Drums_120bpm.wav": 4 });
 			rmSync(join(folder, "Stems"), { recursive: true });
 			return songs.filter(({ name }) => name === "Neu");
 		},
 	],
-])("when %s, the export fails, leaves the last set, and says so everywhere", (_, reason, change) => {
-	const songs = importStems({ "Eis/Drums_120bpm.wav": 4, "Feuer/Drums_120bpm.wav": 4 });
-	exportSongs(songs);
-	const lastSet = readFileSync(alsPath);
+])(
+	"when %s, the export fails, leaves the last set, and says so everywhere",
+	(_, reason, scanBlockers, change) => {
+		const songs = importStems({ "Eis/Drums_120bpm.wav": 4, "Feuer/Drums_120bpm.wav": 4 });
+		exportSongs(songs);
+		const lastSet = readFileSync(alsPath);
 
-	const changedSongs = change(songs);
-	const copies = listCopies();
-	const { blockers, ...result } = exportSongs(changedSongs);
-	expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
-	expect(result.cueClick).toBeUndefined();
-	expect(blockers[0]).toMatchObject(reason);
-	expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
-	expect(listCopies()).toEqual(copies);
-	expect(readdirSync(projectPath)).not.toContain(".export.als");
-	expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({
-		songs: songs.map(({ name }) => ({ title: name })),
-	});
-	expectTrueRecords("failed", ["1 kopierte Stem-Dateien fehlen."]);
-});
+		const changedSongs = change(songs);
+		const copies = listCopies();
+		const { blockers, ...result } = exportSongs(changedSongs);
+		expect(result).toMatchObject({ buildStatus: "failed", targetAlsPath: alsPath });
+		expect(result.cueClick).toBeUndefined();
+		expect(blockers[0]).toMatchObject(reason);
+		expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
+		expect(listCopies()).toEqual(copies);
+		expect(readdirSync(projectPath)).not.toContain(".export.als");
+		expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({
+			songs: songs.map(({ name }) => ({ title: name })),
+		});
+		expectTrueRecords("failed", scanBlockers);
+	},
+);
 
 test("a plan with blockers is not begun", () => {
 	expect(exportSongs([])).toMatchObject({ projectPath: null, buildStatus: "failed" });

@@ -12,7 +12,7 @@ import { finishExportedFiles, removeUnfinishedFiles } from "./project/exportedFi
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
 import { attachPlacementTargetsToSongs } from "./project/plannedStems.ts";
 import { findProjectTemplate } from "./project/projectTemplate.ts";
-import { type LeftOutAsset, placeStemAssets } from "./project/stemAssetManager.ts";
+import { type LeftOutAsset, leaveOutRemovedCopies, placeStemAssets } from "./project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
 import { writeBuildFiles } from "./records/buildFiles.ts";
 import { buildSet, type SetBuilder } from "./set/projectSet.ts";
@@ -103,7 +103,14 @@ function exportInto(
 		],
 	};
 	startStep({ stage: "finalize", percent: 100, nextPercent: 100 }, onProgress);
-	writeBuildFiles({ ...build, ...result, projectPath, alsWriteReport });
+	removeUnfinishedFiles(projectPath);
+	writeBuildFiles({
+		...build,
+		...result,
+		projectPath,
+		alsWriteReport,
+		placement: leaveOutRemovedCopies(placement),
+	});
 	return result;
 }
 

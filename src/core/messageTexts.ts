@@ -69,6 +69,10 @@ export const MESSAGE_TEXTS = {
 		de: "Template-Datei nicht gefunden.",
 		en: "The template file was not found.",
 	},
+	template_damaged: {
+		de: "Die Template-Datei ist beschädigt. Ein anderes Template wählen.",
+		en: "The template file is damaged. Choose another template.",
+	},
 	template_placeholder_blocked: {
 		de: "Template enthält MOCK_ALS_PLACEHOLDER und wird nicht als echte .als genutzt.",
 		en: "The template holds MOCK_ALS_PLACEHOLDER and is not used as a real Live set.",

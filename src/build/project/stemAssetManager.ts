@@ -133,6 +133,19 @@ export function placeStemAssets(
 	};
 }
 
+/** After an export that made no set, whose copies are gone again. */
+export function leaveOutRemovedCopies(placement: StemAssetPlacement): StemAssetPlacement {
+	const isThere = ({ targetPath }: { targetPath: string | null }) => !targetPath || existsSync(targetPath);
+	const renamedFiles = placement.renamedFiles.filter(isThere);
+	return {
+		...placement,
+		copiedAssets: placement.copiedAssets.filter(isThere),
+		renamedFiles,
+		conflicts: renamedFiles,
+		copies: new Map(Array.from(placement.copies).filter(([, { path }]) => existsSync(path))),
+	};
+}
+
 function nameSongFolder(songName: string, position: number): string {
 	return safePathSegment(`${twoDigits(position)}_${sanitizeSongFolderName(songName)}`);
 }

@@ -5,6 +5,7 @@ import { wavFile } from "../../../test/audioFiles.ts";
 import { readShow } from "../../../test/readShow.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { tell } from "../../core/messages.ts";
 import { type BuildSettings, createProjectModel } from "../../core/project/projectModel.ts";
 import { createSongModel } from "../../core/project/songModel.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
@@ -29,7 +30,7 @@ beforeEach(() => {
 const stemPath = () => join(folder, "Drums.wav");
 
 /** Exports a song that has two sections, of which the analysis was not sure. */
-function exportSong(buildSettings: BuildSettings) {
+function exportSong(buildSettings: BuildSettings, templatePath: string | null = null) {
 	const section = { confidence: 0.4, source: "audio" };
 	const song = createSongModel({
 		name: "Home",
@@ -42,7 +43,12 @@ function exportSong(buildSettings: BuildSettings) {
 		stemAssignments: [assignStem(stemPath(), { songName: "Home" })],
 	});
 	const setlist = { id: "setlist", name: "Tour", songs: [song], order: [] };
-	const project = createProjectModel({ name: "Tour", setlist, buildSettings });
+	const project = createProjectModel({
+		name: "Tour",
+		setlist,
+		buildSettings,
+		...(templatePath && { templateSettings: { templatePath, templateName: null } }),
+	});
 	return generateProjectArtifacts(folder, project, buildPlanFromProject(project), {
 		loudnessGainsBySongId: null,
 		ltcFps: null,
@@ -97,6 +103,21 @@ test("an analysis alone leaves the set as it is", () => {
 		completedStages: ["analysis"],
 		summary: { fail: 0, skipped: 7 },
 	});
+	// Its copies of the stems are gone again.
+	for (const record of ["build-manifest.json", "asset-copy-report.json"]) {
+		expect(readJsonFromGigLoom(projectPath, record)).toMatchObject({ copiedAssets: [] });
+	}
+});
+
+test("a damaged template never takes the place of a set", () => {
+	const templatePath = join(folder, "Template.als");
+	writeFileSync(templatePath, Uint8Array.of(0x1f, 0x8b, 8));
+	expect(exportSong({ simpleAlsAction: false }, templatePath)).toMatchObject({
+		buildStatus: "failed",
+		blockers: [tell("template_damaged")],
+		targetAlsPath: alsPath,
+	});
+	expect(readFileSync(alsPath, "utf8")).toBe(LAST_SET);
 });
 
 const verified = (verifiedStage: string) => ({ manualVerify: { verifiedByAbleton: true, verifiedStage } });

@@ -1,7 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { type Message, tell } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import { createOpenSets } from "../../live-set/openSets.ts";
+import { createOpenSets, type OpenSets } from "../../live-set/openSets.ts";
 import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../../planning/telemetry.ts";
@@ -91,7 +91,12 @@ function keepTemplateCopy(
 	targetAlsPath: string,
 ): ProjectSet {
 	const { projectPath, show } = request;
-	const { warnings, live11Downgrade } = fitLiveVersion({ ...request, workingAlsPath }, createOpenSets());
+	const sets = createOpenSets();
+	if (!holdsTracks(workingAlsPath, sets)) {
+		rmSync(workingAlsPath, { force: true });
+		return keepLastSet(targetAlsPath, tell("template_damaged"));
+	}
+	const { warnings, live11Downgrade } = fitLiveVersion({ ...request, workingAlsPath }, sets);
 	const allWarnings = [tell("set_is_template_copy"), ...warnings];
 	try {
 		allWarnings.push(...putExportInPlace(projectPath, workingAlsPath, targetAlsPath, show.timelinePlan));
@@ -115,6 +120,25 @@ function keepTemplateCopy(
 		blockers: [],
 		warnings: allWarnings,
 		live11Downgrade,
+	};
+}
+
+function holdsTracks(alsPath: string, sets: OpenSets): boolean {
+	try {
+		return sets.read(alsPath).tracks.length > 0;
+	} catch {
+		return false;
+	}
+}
+
+function keepLastSet(targetAlsPath: string, reason: Message): ProjectSet {
+	const hasAls = existsSync(targetAlsPath);
+	return {
+		...describeMissingSet([reason]),
+		targetAlsPath: hasAls ? targetAlsPath : null,
+		hasAls,
+		buildMode: "template_copy",
+		buildStatus: "failed",
 	};
 }
 

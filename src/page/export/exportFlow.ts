@@ -85,8 +85,8 @@ async function exportProject(): Promise<ExportEnd> {
 function describeResult(result: ExportResult): ExportEnd {
 	const { projectPath, targetAlsPath: alsPath, buildStatus, blockers, warnings } = result;
 	if (buildStatus !== "generated_with_real_als" || !projectPath || !alsPath) {
-		const [reason, ...others] = blockers;
-		return fail(reason && wordMessage(reason, getLang()), wordNotes([...others, ...warnings], getLang()));
+		const [reason, ...notes] = [...blockers, ...warnings];
+		return fail(reason && wordMessage(reason, getLang()), wordNotes(notes, getLang()));
 	}
 	const messages = [...blockers, ...warnings];
 	const missing = messages.filter(tellsOfMissingStem).map((message) => wordMessage(message, getLang()));
