@@ -1,4 +1,4 @@
-import { chmodSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
@@ -11,15 +11,17 @@ import { runBuildAnalysis } from "./analysisPass.ts";
 import { placeStemAssets } from "./project/stemAssetManager.ts";
 
 const root = temporaryFolder(afterAll);
+const interpreter = join(root, "interpreter");
+const log = `${interpreter}.log`;
 
 /** Stands in for Python and the engine: it hears 98 BPM in a song's first file, and dies of the song "Broken". */
 const INTERPRETER = `#!/bin/sh
+echo "$3" >> "$0.log"
 case "$3" in *Broken*) exit 1;; esac
 printf '{"ok":true,"results":{"%s":{"ok":true,"tempoBpm":98,"tempoConfidence":0.9}}}' "$3"
 `;
 
 beforeAll(() => {
-	const interpreter = join(root, "interpreter");
 	writeFileSync(interpreter, INTERPRETER);
 	chmodSync(interpreter, 0o755);
 	vi.stubEnv("GIGLOOM_PYTHON", interpreter);
@@ -59,6 +61,7 @@ test("the show is planned from its copied stems; the engine hears what nobody ha
 	const telemetry = createTelemetrySession(project, { id: "build" });
 	const shares: number[] = [];
 	const analysis = runBuildAnalysis({
+		projectPath: join(root, "Tour"),
 		project,
 		placement: placeStemAssets(join(root, "Tour"), songs),
 		telemetry,
@@ -87,4 +90,35 @@ test("the show is planned from its copied stems; the engine hears what nobody ha
 		["audio_engine_ran_in_build", "away"],
 	]);
 	expect(shares.at(-1)).toBe(1);
+});
+
+test("a song is heard again only when its stems or roles have changed, also in a project that has moved", () => {
+	const song = createSongModel({ id: "home", name: "Home", stemAssignments: [stem("Pad")] });
+	const [pad] = song.stemAssignments;
+	let projectPath = join(root, "First");
+	/** Gives how often the engine was started, and the tempo of the song. */
+	const plan = () => {
+		rmSync(log, { force: true });
+		const { timelinePlan } = runBuildAnalysis({
+			projectPath,
+			project: projectOf([song]),
+			placement: placeStemAssets(projectPath, [song]),
+			telemetry: createTelemetrySession(projectOf([song]), { id: "build" }),
+			useAudioEngine: true,
+			onProgress: () => {},
+		});
+		const starts = existsSync(log) ? readFileSync(log, "utf8").trim().split("\n").length : 0;
+		return [starts, timelinePlan.songs[0]?.bpm];
+	};
+	expect([plan(), plan()]).toEqual([
+		[1, 98],
+		[0, 98],
+	]);
+	renameSync(projectPath, join(root, "Second"));
+	projectPath = join(root, "Second");
+	expect(plan()).toEqual([0, 98]);
+	if (pad) pad.assignedStemSlot = "Bass";
+	expect(plan()).toEqual([1, 98]);
+	writeFileSync(pad?.filePath ?? "", wavFile({ data: new Uint8Array(96_000 * 20) }));
+	expect(plan()).toEqual([1, 98]);
 });

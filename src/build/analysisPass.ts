@@ -11,9 +11,11 @@ import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { SongModel } from "../core/project/songModel.ts";
 import { type PlannedShow, planShow } from "../planning/plannedShow.ts";
 import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
+import { openHeardSongs } from "./heardSongs.ts";
 import type { StemAssetPlacement } from "./project/stemAssetManager.ts";
 
 export interface AnalysisPassOptions {
+	projectPath: string;
 	project: ProjectModel;
 	placement: StemAssetPlacement;
 	telemetry: TelemetrySession;
@@ -55,20 +57,25 @@ export function songsToHear({ setlist }: ProjectModel): SongModel[] {
 /** Every song has an engine run of its own: one that fails or takes too long costs no other its results. */
 function addEngineResults(
 	analysis: StemDeepAnalysis,
-	{ project, telemetry, onProgress }: AnalysisPassOptions,
+	{ projectPath, project, placement, telemetry, onProgress }: AnalysisPassOptions,
 ): StemDeepAnalysis {
 	const unheard = new Set(songsToHear(project).map(({ id }) => id));
 	const songs = planDeepAnalysisGroups(analysis.stems.filter(({ songId }) => unheard.has(songId)));
 	const deep = project.buildSettings.deepSections === true;
-	const jobs = songs.map(({ paths: filePaths, roles }) => ({ filePaths, roles, deep }));
+	const heardBefore = openHeardSongs(projectPath, placement.copies.values(), deep);
+	const newSongs = songs.filter((song) => !heardBefore.find(song));
+	const jobs = newSongs.map(({ paths: filePaths, roles }) => ({ filePaths, roles, deep }));
 	let heardSongs = 0;
-	const replies = runAudioEngineSync(jobs, () => {
+	const newReplies = runAudioEngineSync(jobs, () => {
 		heardSongs += 1;
-		onProgress(heardSongs / songs.length);
+		onProgress(heardSongs / newSongs.length);
 	});
+	const isNew = (song: DeepAnalysisGroup) => newSongs.includes(song);
+	const replies = songs.map((song) => heardBefore.find(song) ?? newReplies[newSongs.indexOf(song)] ?? {});
+	heardBefore.keep(songs, replies);
 	return songs.reduce((heard, song, index) => {
 		try {
-			return addReplyOfSong(heard, song, replies[index] ?? {}, telemetry);
+			return addReplyOfSong(heard, song, replies[index] ?? {}, isNew(song), telemetry);
 		} catch (error) {
 			pushTelemetryEvent(telemetry, "audio_engine_error_in_build", { error: errorMessage(error) });
 			return heard;
@@ -80,6 +87,7 @@ function addReplyOfSong(
 	analysis: StemDeepAnalysis,
 	{ songId, paths }: DeepAnalysisGroup,
 	reply: AudioOut,
+	isNew: boolean,
 	telemetry: TelemetrySession,
 ): StemDeepAnalysis {
 	if (!reply.ok) {
@@ -87,7 +95,7 @@ function addReplyOfSong(
 		pushTelemetryEvent(telemetry, "audio_engine_skipped_in_build", { songId, reason, message });
 		return analysis;
 	}
-	pushTelemetryEvent(telemetry, "audio_engine_ran_in_build", {
+	pushTelemetryEvent(telemetry, isNew ? "audio_engine_ran_in_build" : "audio_engine_answer_kept", {
 		songId,
 		stems: paths.length,
 		successCount: Object.values(reply.results ?? {}).filter(({ ok }) => ok).length,

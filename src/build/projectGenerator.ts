@@ -83,7 +83,7 @@ function exportInto(
 	const hearing = { stage: "analysis", percent: 12, nextPercent: progressBasePercent };
 	const onSongHeard = startStep(hearing, onProgress);
 	const placed = { project, placement, telemetry };
-	const show = runBuildAnalysis({ ...placed, useAudioEngine, onProgress: onSongHeard });
+	const show = runBuildAnalysis({ ...placed, projectPath, useAudioEngine, onProgress: onSongHeard });
 	const build = { ...placed, projectPath, template, m4lPackageReport, show, buildPlan };
 	const { alsWriteReport, ...set } = makeSet({ ...build, ...options, progressBasePercent });
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, {});

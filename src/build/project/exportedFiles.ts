@@ -33,6 +33,8 @@ export interface KeptCopy {
 	/** From the project folder, with "/" on every system. */
 	path: string;
 	version: FileVersion;
+	/** Stays as long as the copy holds the same. Older versions of the program noted none. */
+	contentId?: string;
 	/** As `nameSource` gives it. */
 	sourcePath: string;
 	sourceVersion: FileVersion;

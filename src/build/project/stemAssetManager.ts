@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync } from "node:fs";
 import { basename, dirname, join, parse } from "node:path";
 import { type Message, tell } from "../../core/messages.ts";
@@ -42,6 +43,7 @@ export interface StemCopy {
 	path: string;
 	/** From the project folder, with "/" on every system. */
 	relativePath: string;
+	contentId: string;
 	audio: AudioMetadata;
 }
 
@@ -93,6 +95,7 @@ interface PlannedStem extends SongStem {
 }
 
 interface PlacedStem extends PlannedStem {
+	contentId: string;
 	/** Null where there is no copy. */
 	audio: AudioMetadata | null;
 }
@@ -167,7 +170,9 @@ function copyStems(
 	const unfinished = newCopies.map(({ targetPath }) => toProjectPath(projectRoot, targetPath));
 	writeExportedFiles(projectRoot, { ...files, unfinished });
 
-	const placed = makeCopies(planned, onProgress);
+	const placed = makeCopies(planned, onProgress).map((stem) => {
+		return { ...stem, contentId: identifyContents(projectRoot, files, stem) };
+	});
 	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
 	const paths = new Set(copies.map(({ path }) => path));
 	const older = files.copies.filter(({ path }) => !paths.has(path));
@@ -189,7 +194,10 @@ function planCopy(
 	return { ...stem, ...target, sourcePath, sourceVersion, keptCopy, likelyCopies };
 }
 
-function makeCopies(stems: readonly PlannedStem[], onProgress: (share: number) => void): PlacedStem[] {
+function makeCopies(
+	stems: readonly PlannedStem[],
+	onProgress: (share: number) => void,
+): Omit<PlacedStem, "contentId">[] {
 	const unread = stems.filter(({ keptCopy }) => !keptCopy?.audio);
 	let done = 0;
 	const read = mapOnAllCoresSync<StemCopyJob, CopiedStem | null>("stemCopy", unread.map(jobOf), () => {
@@ -209,16 +217,27 @@ function jobOf({ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem):
 	return { source, target, likelyCopies };
 }
 
+/** A copy that was just made, or that somebody has touched, holds something new. */
+function identifyContents(
+	projectRoot: string,
+	{ copies }: ExportedFiles,
+	{ targetPath, keptCopy, likelyCopies }: PlannedStem,
+): string {
+	const path = toProjectPath(projectRoot, targetPath);
+	const isAsBefore = keptCopy?.audio || likelyCopies.includes(targetPath);
+	return (isAsBefore && copies.findLast((copy) => copy.path === path)?.contentId) || randomUUID();
+}
+
 /** For the next export. */
 function keepCopy(
 	projectRoot: string,
-	{ sourcePath, targetPath, sourceVersion, keptCopy, audio }: PlacedStem,
+	{ sourcePath, targetPath, contentId, sourceVersion, keptCopy, audio }: PlacedStem,
 ): KeptCopy[] {
-	if (keptCopy) return [{ ...keptCopy, audio }];
+	if (keptCopy) return [{ ...keptCopy, contentId, audio }];
 	const version = versionOf(targetPath);
 	if (!audio || !version || !sourceVersion) return [];
 	const path = toProjectPath(projectRoot, targetPath);
-	return [{ path, version, sourcePath: nameSource(sourcePath), sourceVersion, audio }];
+	return [{ path, version, contentId, sourcePath: nameSource(sourcePath), sourceVersion, audio }];
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */
@@ -307,7 +326,10 @@ function findRenaming({ song, stem, targetPath, preferredFileName, audio }: Plac
 	];
 }
 
-function describeCopy(projectRoot: string, { stem, targetPath, audio }: PlacedStem): [string, StemCopy][] {
-	const relativePath = toProjectPath(projectRoot, targetPath);
-	return audio ? [[stem.id, { path: targetPath, relativePath, audio }]] : [];
+function describeCopy(
+	projectRoot: string,
+	{ stem, targetPath: path, contentId, audio }: PlacedStem,
+): [string, StemCopy][] {
+	const relativePath = toProjectPath(projectRoot, path);
+	return audio ? [[stem.id, { path, relativePath, contentId, audio }]] : [];
 }
