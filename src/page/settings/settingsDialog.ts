@@ -34,7 +34,7 @@ export function closeSettings(): void {
 export function settingsDialog({ settingsTab, settingsStatus, appSettings }: PageState): TemplateResult {
 	const status = { saving: "…", saved: t("settings.saved") };
 	return html`
-		<div class="dialog" role="dialog" aria-label=${t("settings.title")}>
+		<div class="dialog settings" role="dialog" aria-label=${t("settings.title")}>
 			<h1 class="title">${t("settings.title")} <small>${settingsStatus && status[settingsStatus]}</small></h1>
 			<div class="tabs" role="tablist">${SETTINGS_TABS.map((tab) => tabButton(tab, tab === settingsTab))}</div>
 			${appSettings && settingsTab ? TABS[settingsTab](appSettings) : nothing}
@@ -66,7 +66,18 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 					format: (language) => t(`lang.${language}`),
 				}),
 			)}
-			${row("settings.theme", themePicker())}
+			${row(
+				"settings.theme",
+				picker({
+					options: THEMES,
+					value: currentTheme(),
+					choose: (theme) => {
+						chooseTheme(theme);
+						changeAppSettings({ theme });
+					},
+					format: (theme) => t(`settings.theme.${theme}`),
+				}),
+			)}
 			${defaultLocation(settings)}
 			${toggle("settings.autoCheckUpdates", "autoCheckUpdates", settings)}
 		</div>
@@ -104,25 +115,6 @@ function replayTutorial(): void {
 
 function row(name: TextKey, control: TemplateResult): TemplateResult {
 	return html`<label class="row"><b class="what">${t(name)}</b>${control}</label>`;
-}
-
-/** The light one is not ready to be chosen here. */
-function themePicker(): TemplateResult {
-	const choose = () => {
-		chooseTheme("dark");
-		changeAppSettings({ theme: "dark" });
-	};
-	return html`
-		<select class="picker" @change=${choose}>
-			${THEMES.map(
-				(theme) => html`
-					<option .selected=${theme === currentTheme()} ?disabled=${theme === "light"}>
-						${t(`settings.theme.${theme}`)}
-					</option>
-				`,
-			)}
-		</select>
-	`;
 }
 
 function defaultLocation({ defaultProjectLocation: path }: AppSettings): TemplateResult {
