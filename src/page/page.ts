@@ -76,7 +76,7 @@ function titleBar({ project, saveStatus, appVersion }: PageState): TemplateResul
 			style=${isMacWindow ? nothing : "padding-left: calc(20px + var(--menubar, 0px))"}
 			title=${appVersion ? `GigLoom ${appVersion}` : nothing}
 		>
-			<span class="program">GigLoom — </span><b>${project.name}</b>
+			<span class="program">GigLoom — </span><b class="cut" title=${project.name}>${project.name}</b>
 			${
 				saveStatus &&
 				html`<span style=${saveStatus === "error" ? "color: var(--bad)" : nothing}>${t(SAVE_TEXTS[saveStatus])}</span>`

@@ -16,8 +16,8 @@ export function loudnessCard({ appSettings, genreLibrary, isGenreOpen }: PageSta
 	const chosen = genres.find(({ id }) => id === selectedGenreId);
 	return html`
 		<div class="card" ${ref(loadGenres)}>
-			<div class="row">
-				<label class="group what" style="flex-wrap: nowrap">
+			<div class="group row">
+				<label class="group" style="flex-wrap: nowrap; margin-right: auto">
 					<input type="checkbox" .checked=${loudnessNormalize} @change=${toggleMatching}>
 					<span>${t("vol.loudnessNormalize.label")}</span>
 				</label>
