@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { createRef, ref } from "lit-html/directives/ref.js";
-import { blankPage, icon } from "./helpers/controls.ts";
+import { blankPage, icon, progressBar } from "./helpers/controls.ts";
 import { overview } from "./project/overview.ts";
 import { chooseManual } from "./setlist/setlistCommands.ts";
 import { chooseAnalyse } from "./setlist/songAnalysis.ts";
@@ -63,7 +63,7 @@ function analysisPage({ current, total, label, barPercent, dots }: AnalysisProgr
 		<div class="blank">
 			<p class="facts soft">${t("analyzing.title")}</p>
 			<h1 class="title">${label ? [label, waitingDots(dots)] : songs}</h1>
-			<div class="progress" style="--done: ${barPercent / 100}"></div>
+			${progressBar(barPercent / 100, t("analyzing.title"))}
 			${total > 0 ? html`<p class="facts soft"><b>${Math.min(current + 1, total)}</b> / ${total}</p>` : nothing}
 		</div>
 	`;

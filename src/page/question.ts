@@ -19,7 +19,7 @@ export function questionDialog({ question }: PageState): TemplateResult | typeof
 	if (!question) return nothing;
 	const { title, text, action } = question;
 	return html`
-		<div class="dialog" role="alertdialog">
+		<div class="dialog" role="alertdialog" aria-label=${title}>
 			<h1 class="title">${title}</h1>
 			<p>${text}</p>
 			<footer class="group">

@@ -70,7 +70,7 @@ test("a device gets its port, its type and a scene for each section", async (con
 	await enter("Control CC", "200");
 	await field("MIDI channel").selectOption("Ch 16");
 	await enter("Scene 3", "Lead ");
-	await page.getByLabel("Scene", { exact: true }).nth(1).selectOption("Scene 3 · Lead");
+	await page.getByLabel("Scene: ").nth(1).selectOption("Scene 3 · Lead");
 	const offered = page.locator("datalist option");
 	expect(await offered.evaluateAll((ports) => ports.map((port) => port.getAttribute("value")))).toEqual([
 		"Cortex",

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { progressBar } from "../helpers/controls.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
 
@@ -6,7 +7,7 @@ import { t } from "../texts/texts.ts";
 export function runningDeskExport(song: number, total: number): TemplateResult {
 	return html`
 		<h1 class="title">${t("light.running")}</h1>
-		<div class="progress" style="--done: ${(song - 1) / total}"></div>
+		${progressBar((song - 1) / total, t("light.running"))}
 		<p class="facts soft"><b>${song}</b> / ${total}</p>
 	`;
 }

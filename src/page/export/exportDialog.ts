@@ -1,13 +1,14 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
-import { focusWhenShown, icon } from "../helpers/controls.ts";
+import { focusWhenShown, icon, progressBar } from "../helpers/controls.ts";
+import { isMac } from "../helpers/system.ts";
 import type { ExportState, PageState } from "../store.ts";
 import { type TextKey, t, tExact } from "../texts/texts.ts";
 import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
 import { isLightshowExportStale } from "./lightshowExport.ts";
 
 export function exportDialog({ export: shown, project }: PageState): TemplateResult {
-	return html`<div class="dialog" role="dialog">${CONTENTS[shown.status](shown, project.name)}</div>`;
+	return html`<div class="dialog" role="dialog" aria-labelledby="export-title">${CONTENTS[shown.status](shown, project.name)}</div>`;
 }
 
 const CONTENTS = {
@@ -19,9 +20,10 @@ const CONTENTS = {
 
 /** An export cannot be stopped half-way. */
 function runningExport({ stage, percent }: ExportState): TemplateResult {
+	const title = tExact(`export.stage.${stage}.title`) ?? t("export.running.title");
 	return html`
-		<h1 class="title">${tExact(`export.stage.${stage}.title`) ?? t("export.running.title")}</h1>
-		<div class="progress" style="--done: ${percent / 100}"></div>
+		<h1 class="title" id="export-title">${title}</h1>
+		${progressBar(percent / 100, title)}
 		<p class="facts soft group">
 			<span class="what">${tExact(`export.stage.${stage}.label`)}</span><b>${Math.round(percent)}%</b>
 		</p>
@@ -37,7 +39,7 @@ function finishedExport({ notes, missingStems }: ExportState, projectName: strin
 	return html`
 		<header class="group">
 			${sign}
-			<h1 class="title what">${t("export.done.title")}</h1>
+			<h1 class="title what" id="export-title">${t("export.done.title")}</h1>
 			<button class="button quiet square" aria-label=${t("common.close")} @click=${dismissExport}>
 				${icon("close")}
 			</button>
@@ -58,7 +60,7 @@ function finishedExport({ notes, missingStems }: ExportState, projectName: strin
 
 /** The system's own name for it. */
 function revealText(): TextKey {
-	if (navigator.userAgent.includes("Macintosh")) return "export.reveal";
+	if (isMac()) return "export.reveal";
 	return navigator.userAgent.includes("Windows") ? "export.reveal.windows" : "export.reveal.other";
 }
 
@@ -74,7 +76,7 @@ function failedExport({ error, notes }: ExportState): TemplateResult {
 	return html`
 		<header class="group">
 			${icon("warn", { tone: "bad", large: true })}
-			<h1 class="title what">${t("export.error.title")}</h1>
+			<h1 class="title what" id="export-title">${t("export.error.title")}</h1>
 		</header>
 		<p>${error}</p>
 		${noteList(notes)}

@@ -125,6 +125,19 @@ export function leaveByKey(event: KeyboardEvent): void {
 	event.stopPropagation();
 }
 
+/** How much of the work is done, from 0 to 1. */
+export function progressBar(done: number, work: string): TemplateResult {
+	return html`
+		<div
+			class="progress"
+			role="progressbar"
+			aria-label=${work}
+			aria-valuenow=${Math.round(done * 100)}
+			style="--done: ${done}"
+		></div>
+	`;
+}
+
 /** An empty page: one sign, one sentence. */
 export function blankPage(sign: string, title: string, text: string): TemplateResult {
 	return html`

@@ -40,5 +40,5 @@ function controlsCalled(name: string): HTMLElement[] {
 }
 
 function nameOf(control: HTMLElement): string {
-	return control.ariaLabel || control.title || control.textContent.trim();
+	return control.title || control.ariaLabel || control.textContent.trim();
 }

@@ -18,9 +18,10 @@ export function startDialog(state: PageState): TemplateResult {
 	const { project, songs } = state;
 	const location = placeFor(state);
 	const isReady = name.trim() !== "" && location !== null && !isWorking;
+	const title = t(savesAs ? "saveAs.title" : "np.title");
 	return html`
-		<form class="dialog" role="dialog" @submit=${create}>
-			<h1 class="title">${t(savesAs ? "saveAs.title" : "np.title")}</h1>
+		<form class="dialog" role="dialog" aria-label=${title} @submit=${create}>
+			<h1 class="title">${title}</h1>
 			<p class="soft">
 				${savesAs ? t("saveAs.hint", { name: project.name }) : t("np.hint")}
 				${!savesAs && songs.length > 0 ? t("np.songsComeAlong") : nothing}

@@ -149,6 +149,7 @@ function songRow(state: PageState, song: SetlistSong, index: number): TemplateRe
 			<button
 				class="button square song-remove"
 				title=${t("song.remove")}
+				aria-label="${t("song.remove")}: ${name}"
 				tabindex=${tabIndex}
 				@click=${() => removeInPlace(song, index)}
 			>

@@ -9,6 +9,7 @@ import {
 	planImportMerge,
 } from "../../planning/setlist/importedSongs.ts";
 import { gigLoom } from "../bridge.ts";
+import { isMac } from "../helpers/system.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
@@ -126,8 +127,7 @@ function explainNoSongs(packed: readonly string[]): void {
 		return;
 	}
 	// To a program without permission, macOS shows folders as empty.
-	const isMac = navigator.userAgent.includes("Macintosh");
-	showNotice("info", title, `${t("import.noSongs.body")} ${isMac ? t("import.noSongs.mac") : ""}`.trim());
+	showNotice("info", title, `${t("import.noSongs.body")} ${isMac() ? t("import.noSongs.mac") : ""}`.trim());
 }
 
 /** Without headers there are still songs, whose length is not known. */

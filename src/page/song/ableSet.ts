@@ -95,6 +95,7 @@ function sectionRows(song: SetlistSong): TemplateResult {
 	const sections = sectionsInShow(song);
 	if (sections.length === 0) return html`<p class="soft">${t("aset.noSections")}</p>`;
 	const isLocked = !hasSectionLocators(song);
+	const nameFor = (option: string, index: number) => `${option}: ${sections[index]?.name}`;
 	const flag = (name: "sectionQuickJump" | "sectionPause", index: number, label: string, title: string) => {
 		const isOn = sectionOption(song[name], sections, index) === true;
 		return html`
@@ -102,7 +103,7 @@ function sectionRows(song: SetlistSong): TemplateResult {
 				class="switch"
 				role="switch"
 				aria-checked=${isOn}
-				aria-label=${label}
+				aria-label=${nameFor(label, index)}
 				title=${title}
 				@click=${() => setSectionOption(name, index, !isOn)}
 			></button>
@@ -115,7 +116,7 @@ function sectionRows(song: SetlistSong): TemplateResult {
 		</span>
 		<span class="cell" data-help="aset-loop">
 			<label class="field" title=${t("aset.loop.title")}>
-				${numberField((entry) => setAsetLoop(index, entry), loops(index), { label: t("aset.loop") })}×
+				${numberField((entry) => setAsetLoop(index, entry), loops(index), { label: nameFor(t("aset.loop"), index) })}×
 			</label>
 		</span>
 		<span class="cell" data-help="aset-pause">
@@ -126,7 +127,7 @@ function sectionRows(song: SetlistSong): TemplateResult {
 		${isLocked ? html`<p class="soft">${t("aset.writeSectionLocators.locked")}</p>` : nothing}
 		<div data-help=${isLocked ? "aset-write-section-locators" : nothing}>
 			<div class="card" ?inert=${isLocked}>
-				<p class="row slim note">
+				<p class="row slim note legend">
 					<span class="what"></span>
 					<span class="cell">${t("aset.quickJump.short")}</span>
 					<span class="cell">${t("aset.loop.short")}</span>

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import { sectionOption } from "../../core/sections/sectionFlags.ts";
 import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
@@ -88,9 +89,9 @@ function sectionCues(song: SetlistSong): TemplateResult {
 				value: cueId,
 				choose: (id) => setSectionCue(index, id),
 				format: (id) => CUE_LABELS.get(id) ?? t("click.noCue"),
-				label: t("click.cue"),
+				label: `${t("click.cue")}: ${section.name}`,
 			})}
-			${cueId ? leadPicker(index, sectionOption(song.sectionCueLeads, sections, index)) : html`<span class="hole"></span>`}
+			${cueId ? leadPicker(section, index, sectionOption(song.sectionCueLeads, sections, index)) : html`<span class="hole"></span>`}
 		`;
 		return sectionRow(section, controls);
 	});
@@ -98,12 +99,12 @@ function sectionCues(song: SetlistSong): TemplateResult {
 }
 
 /** The last bar is what a section has without an entry. */
-function leadPicker(index: number, lead = ""): TemplateResult {
+function leadPicker({ name }: SectionRecord, index: number, lead = ""): TemplateResult {
 	return picker({
 		options: ["", "four_bars"],
 		value: lead,
 		choose: (chosen) => setSectionOption("sectionCueLeads", index, chosen),
 		format: (option) => (option ? t("click.cueLead.fourBars") : t("click.cueLead.lastBar")),
-		label: t("click.cueLead"),
+		label: `${t("click.cueLead")}: ${name}`,
 	});
 }

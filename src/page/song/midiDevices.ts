@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import { makeId } from "../../core/ids.ts";
 import type { MidiDeviceEntry } from "../../core/project/projectModel.ts";
+import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import {
@@ -182,19 +183,19 @@ function scenesOfSections(song: SetlistSong, device: MidiDeviceEntry): TemplateR
 		const name = device.sceneNames?.[scene]?.trim();
 		return name ? `${label} · ${name}` : label;
 	});
-	const scenePicker = (index: number) =>
+	const scenePicker = ({ name }: SectionRecord, index: number) =>
 		picker({
 			options: scenes,
 			value: scenes[sceneOfSection(device, song.midiScenes?.[device.id], sections, index)] ?? "",
 			choose: (scene) => setMidiScene(device.id, index, scenes.indexOf(scene)),
-			label: t("midi.scene.label"),
+			label: `${t("midi.scene.label")}: ${name}`,
 		});
 	return html`
 		<h2 class="heading">${t("midi.scenes.heading")}</h2>
 		${
 			sections.length === 0
 				? html`<p class="soft">${t("midi.nosections")}</p>`
-				: html`<div class="card">${sections.map((section, index) => sectionRow(section, halfRow(scenePicker(index))))}</div>`
+				: html`<div class="card">${sections.map((section, index) => sectionRow(section, halfRow(scenePicker(section, index))))}</div>`
 		}
 	`;
 }

@@ -70,12 +70,13 @@ function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
 				value: role,
 				choose: (slot) => setStemRole(id, slot),
 				format: roleName,
-				label: t("stems.role"),
+				label: `${t("stems.role")}: ${fileName}`,
 				help: "stem-role",
 			})}
 			<button
 				class="button quiet square"
 				title=${t("stems.remove")}
+				aria-label="${t("stems.remove")}: ${fileName}"
 				data-help="stem-remove"
 				@click=${() => removeStem(id)}
 			>

@@ -46,9 +46,12 @@ function stemStrip(
 		`--level: ${travelTo(volumeDb)}`,
 		autoDb === undefined ? "" : `--auto: ${travelTo(autoDb)}`,
 	];
+	// Several stems may have the same role.
+	const name = `${roleName(role)}: ${fileName}`;
 	return html`
 		<div class="strip" data-help="stem-volume">
-			<b title=${fileName}>${roleName(role)}</b>
+			<b>${roleName(role)}</b>
+			<small class="file" title=${fileName}>${fileName.replace(/\.[^.]+$/, "")}</small>
 			<output class="heading">${dbLabel({ volumeDb, muted: isSilent })}</output>
 			<div class="fader" style=${places.join("; ")} data-help="stem-volume-slider">
 				<input
@@ -56,7 +59,7 @@ function stemStrip(
 					min=${LOWEST_DB}
 					max=${HIGHEST_DB}
 					step="0.5"
-					aria-label=${`${roleName(role)}: ${fileName}`}
+					aria-label=${name}
 					.value=${String(volumeDb)}
 					?disabled=${isSilent}
 					@input=${({ currentTarget }: Event) => moveFader(id, currentTarget)}
@@ -65,20 +68,26 @@ function stemStrip(
 			<small title=${t("vol.auto.tooltip")} data-help="stem-auto-value">
 				${autoDb === undefined ? nothing : t("vol.auto.label", { v: signed(autoDb) })}
 			</small>
-			<button class="button" aria-pressed=${isSilent} data-help="stem-mute" @click=${() => toggleStemMute(id)}>
+			<button
+				class="button"
+				aria-label="MUTE ${name}"
+				aria-pressed=${isSilent}
+				data-help="stem-mute"
+				@click=${() => toggleStemMute(id)}
+			>
 				MUTE
 			</button>
-			${volumeDbSource === "manual" ? resetButton(id) : nothing}
+			${volumeDbSource === "manual" ? resetButton(id, name) : nothing}
 		</div>
 	`;
 }
 
-function resetButton(id: string): TemplateResult {
+function resetButton(id: string, name: string): TemplateResult {
 	return html`
 		<button
 			class="button quiet square"
 			title=${t("vol.reset.tooltip")}
-			aria-label=${t("vol.reset.label")}
+			aria-label="${t("vol.reset.label")}: ${name}"
 			data-help="stem-reset-auto"
 			@click=${() => resetStemVolume(id)}
 		>

@@ -6,6 +6,8 @@ export const MORE_TEXTS = {
 		"stems.role": "Role",
 		"stems.covered": "muted, as its instruments are here",
 		"sec.type": "Type",
+		"sec.hint.other":
+			"Click = playhead · drag a divider · hold a block + drop on another = swap · two fingers = zoom · Backspace delete · Ctrl+R rename · N new",
 		"click.cue": "Cue",
 		"click.cueLead": "When",
 		"click.intro.ableSet": "Silent in AbleSet mode.",
@@ -126,6 +128,8 @@ export const MORE_TEXTS = {
 		"stems.role": "Rolle",
 		"stems.covered": "stumm, weil seine Instrumente da sind",
 		"sec.type": "Typ",
+		"sec.hint.other":
+			"Klick = Playhead · Trennlinie ziehen · Block halten + auf anderen ziehen = tauschen · zwei Finger = zoomen · Rücktaste löschen · Strg+R umbenennen · N neu",
 		"click.cue": "Cue",
 		"click.cueLead": "Wann",
 		"click.intro.ableSet": "Im AbleSet-Modus stumm.",

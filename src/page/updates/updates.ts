@@ -23,9 +23,16 @@ export function updateStrip({ updates }: PageState): TemplateResult | typeof not
 		case "available":
 		case "downloading": {
 			const percent = clamp(Math.round(updates.downloadPercent), 0, 100);
+			const work = t("upd.downloading", { ver });
 			return html`
-				<p class="update group" style="--done: ${percent / 100}">
-					${icon("inbox")}<span>${t("upd.downloading", { ver })}</span><b>${percent} %</b>
+				<p
+					class="update group"
+					role="progressbar"
+					aria-label=${work}
+					aria-valuenow=${percent}
+					style="--done: ${percent / 100}"
+				>
+					${icon("inbox")}<span>${work}</span><b>${percent} %</b>
 				</p>
 			`;
 		}

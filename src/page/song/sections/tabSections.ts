@@ -6,6 +6,7 @@ import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsI
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { icon, leaveByKey, onEntry, picker } from "../../helpers/controls.ts";
 import { fmtDuration } from "../../helpers/durations.ts";
+import { isMac } from "../../helpers/system.ts";
 import { type PageState, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { sectionColor } from "../sectionColor.ts";
@@ -50,7 +51,7 @@ export function tabSections(song: SetlistSong, state: PageState): TemplateResult
 			</div>
 			${sectionTimeline(song, sections, state.sectionsEditor, waveforms[path ?? ""] ?? "")}
 			${selected !== null && sections[selected] ? editRow(song, sections[selected], selected) : nothing}
-			${message ? messageRow(message) : html`<p class="group note">${t("sec.hint")}</p>`}
+			${message ? messageRow(message) : html`<p class="group note">${t(isMac() ? "sec.hint" : "sec.hint.other")}</p>`}
 		</div>
 	`;
 }
@@ -101,7 +102,7 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 		</button>
 	`;
 	return html`
-		<div class="card row">
+		<div class="card group row">
 			<i class="chip" style="--tone: ${sectionColor(name)}"></i>
 			${picker({
 				options: ["", ...SECTION_TYPES],
@@ -112,7 +113,7 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 				label: t("sec.type"),
 				help: "sec-type",
 			})}
-			<label class="field what" data-help="sec-name">
+			<label class="field what" style="flex-basis: 140px" data-help="sec-name">
 				<input
 					value=${name}
 					.value=${name}
@@ -131,7 +132,9 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 				</output>
 				${nudge("+", "right", 1)}
 			</div>
-			<button class="button quiet" data-help="sec-delete" @click=${deleteSelected}>${icon("bin")}${t("sec.delete")}</button>
+			<button class="button quiet" style="margin-left: auto" data-help="sec-delete" @click=${deleteSelected}>
+				${icon("bin")}${t("sec.delete")}
+			</button>
 		</div>
 	`;
 }

@@ -123,7 +123,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 
 		function draw(): void {
 			overlay.draw(html`
-				<div class="dialog chooser" role="dialog">
+				<div class="dialog chooser" role="dialog" aria-label=${choice.words?.title ?? texts.open}>
 					<nav>${places.map(placeButton)}</nav>
 					<section>
 						${choice.words && html`<h1 class="heading">${choice.words.title}</h1>`}
@@ -143,8 +143,14 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 								>
 							</label>
 						</header>
-						<div class="files" role="listbox" tabindex="-1" aria-multiselectable=${choice.multiple}>
-							<p class="row note" aria-hidden="true">
+						<div
+							class="files"
+							role="listbox"
+							tabindex="-1"
+							aria-label=${folderName(listing.path)}
+							aria-multiselectable=${choice.multiple}
+						>
+							<p class="row note legend" aria-hidden="true">
 								<span class="what">${texts.name}</span>
 								<span class="cell">${texts.size}</span>
 								<span class="cell">${texts.changed}</span>

@@ -27,7 +27,7 @@ function ask(
 			if (key === "Escape") close();
 		});
 		overlay.draw(html`
-			<div class="dialog" role=${kind === "error" ? "alertdialog" : "dialog"}>
+			<div class="dialog" role=${kind === "error" ? "alertdialog" : "dialog"} aria-label=${title}>
 				<h1 class="title">${title}</h1>
 				<p>${message}</p>
 				${detail && html`<p class="soft">${detail}</p>`}
