@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { DEFAULT_SETTINGS } from "../src/core/appSettings.ts";
-import { wordMessage } from "../src/core/messages.ts";
+import { wordNotes } from "../src/core/messages.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
 import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.ts";
 import { planLoudness } from "../src/main/requests/exportRequest.ts";
@@ -109,7 +109,7 @@ beforeAll(async () => {
 		useAudioEngine: true,
 		loudnessGainsBySongId: planLoudness(loudness, loudnessSourcesBySongId(songs)),
 	});
-	notes = [...blockers, ...warnings].map((message) => wordMessage(message, "en"));
+	notes = wordNotes([...blockers, ...warnings], "en");
 	alsPath = targetAlsPath ?? expect.fail("no set");
 });
 
@@ -159,8 +159,8 @@ test("songs that join or overlap keep their clips, sections, timecode and cues t
 
 test("the user is told before and after the export where the band lacks a click that fits", () => {
 	expect(hints).toEqual([
-		expect.stringContaining("Song “Opener”: The click “Click.wav” ends at 0:21"),
 		expect.stringContaining("Song “Shortened”: The generated click plays beside the music"),
+		expect.stringContaining("Song “Opener”: The click “Click.wav” ends at 0:21"),
 	]);
 	expect(notes).toEqual([expect.stringContaining('Too quiet for the common loudness: "Opener".'), ...hints]);
 });
