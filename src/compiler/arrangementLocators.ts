@@ -40,5 +40,9 @@ export function rewriteLocatorXmlFromDonor(
 	{ name, time }: GeneratedLocator,
 	allocId: IdSource,
 ): string {
-	return locatorFromDonor(donorLocatorXml, { name: name.replaceAll('"', "'"), time }, allocId);
+	return locatorFromDonor(donorLocatorXml, { name: nameOnRuler(name), time }, allocId);
+}
+
+export function nameOnRuler(name: string): string {
+	return name.replaceAll('"', "'");
 }

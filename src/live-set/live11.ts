@@ -1,4 +1,4 @@
-import { findTagBlocks, readAttrValue } from "./tagBlocks.ts";
+import { findTagBlock, findTagBlocks, readAttrValue } from "./tagBlocks.ts";
 import { applyEdits, cutsOf, replacementsOf, type TextEdit } from "./textEdits.ts";
 
 /** What Live 11.3.21 writes; the revision belongs to this very version. */
@@ -74,8 +74,14 @@ export function downgradeAlsXmlToLive11(xml: string): Live11DowngradeResult {
 	return { ...convert(xml), skipped: false, fromInfo, toInfo: { family: "11", ...LIVE_11_HEADER } };
 }
 
-/** For a Live 11 set into which parts of Live 12 were written. The release of Live 11 that it names stays. */
-export function convertPartsToLive11(xml: string): string {
+/** For a set of an older Live into which parts of Live 12.1 were written. The release that it names stays. */
+export function fitPartsToSet(xml: string): string {
+	if (detectAlsVersion(xml).family === "11") return convertPartsToLive11(xml);
+	const ownScale = findTagBlock(xml, "ScaleInformation", xml.lastIndexOf("</Tracks>"));
+	return ownScale?.content.includes("<RootNote ") ? applyEdits(xml, namedScales(xml)) : xml;
+}
+
+function convertPartsToLive11(xml: string): string {
 	const [rootTag = ""] = xml.match(ROOT_TAG) ?? [];
 	return convert(xml).xml.replace(ROOT_TAG, () => rootTag);
 }
@@ -136,7 +142,7 @@ function live11RootTag(): string {
 	return `<Ableton ${version} SchemaChangeCount="${schemaChangeCount}" Creator="${creator}" Revision="${revision}">`;
 }
 
-/** Live 12.1 numbers the scales; Live 11 calls them by name, and "Major" is number 0 and its default. */
+/** Live 12.1 numbers the scales; until 12.0 they have names, and "Major" is number 0 and the default. */
 function namedScales(xml: string): TextEdit[] {
 	return Array.from(findTagBlocks(xml, "ScaleInformation"), ({ start, end, content }) => {
 		const text = content.replace("<Root ", "<RootNote ").replace(/<Name Value="\d+"/, '<Name Value="Major"');

@@ -106,9 +106,10 @@ export const requests = {
 		"gigloom:build-gigloom-session",
 	),
 	createAlsShell: request<SetShellRequest, SetShellResult>("gigloom:create-als-shell"),
-	inspectAlsForOpen: request<{ projectAlsPath: string; requiredTrackNames?: string[] }, SetInspectionResult>(
-		"gigloom:inspect-als-for-open",
-	),
+	inspectAlsForOpen: request<
+		{ projectAlsPath: string; requiredTrackNames?: string[] | null },
+		SetInspectionResult
+	>("gigloom:inspect-als-for-open"),
 	openAbletonSet: request<{ projectAlsPath: string | null; projectPath?: string | null }, OpenStatus>(
 		"gigloom:open-ableton-set",
 	),

@@ -82,10 +82,11 @@ export function planControlClips(show: PlannedShow, options: ControlOptions): Ma
 	return clips;
 }
 
-/** They lie where an export has them. */
+/** They lie where an export has them. AbleSet shows their names, and knows the song. */
 function planSectionClips(show: PlannedShow, { minSectionConfidence }: ControlOptions): PlannedMidiClip[] {
 	const options = { sectionConfidenceThreshold: minSectionConfidence };
-	const songs = new Map(show.timelinePlan.songs.map((song) => [song.songId, song]));
+	const numberedSongs = show.locatorPlan.ableSet ? [] : show.timelinePlan.songs;
+	const songs = new Map(numberedSongs.map((song) => [song.songId, song]));
 	return buildMidiControlPlan(show, options).generatedClips.map((section) => {
 		const { songId, startBeat, durationBeats } = section;
 		const name = titleCaseSectionName(section.name);

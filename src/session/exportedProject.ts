@@ -41,7 +41,10 @@ export function readExportedProject(projectPath: string, minSectionConfidence: n
 			stemMixPlan: null,
 			timelinePlan,
 			laneAssignmentPlan,
-			locatorPlan: buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, { minSectionConfidence }),
+			locatorPlan: buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, {
+				minSectionConfidence,
+				ableSet: project.buildSettings.ableSet === true,
+			}),
 			meterPlan: plans.meterPlan ?? buildMeterPlan(songDeepAnalysis),
 			tempoPlan: plans.tempoPlan ?? buildTempoPlan(songDeepAnalysis, timelinePlan),
 		},

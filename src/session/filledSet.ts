@@ -5,7 +5,7 @@ import {
 } from "../compiler/clips/plannedAudioClips.ts";
 import { sanitizeAbleSetViewData } from "../live-set/ableSetViewData.ts";
 import { type IdAllocator, type IdSource, nextPointeeIdEdits } from "../live-set/ids.ts";
-import { convertPartsToLive11, detectAlsVersion } from "../live-set/live11.ts";
+import { fitPartsToSet } from "../live-set/live11.ts";
 import { type SetText, setText } from "../live-set/openSets.ts";
 import { applyEdits, type TextEdit } from "../live-set/textEdits.ts";
 import { midiClipEdits } from "../writers/clips/midiClipWriter.ts";
@@ -64,7 +64,8 @@ export function fillSet(
 		set.xml,
 		rows.map((row) => buildLocatorXml(row, allocId)),
 	);
-	const controls = writeControlClips(set, planControlClips(show, options), allocId);
+	const controlClips = planControlClips(show, options);
+	const controls = writeControlClips(set, controlClips, allocId);
 	const { timing, faders, ...automated } = automateSongs(set, show, options, allocId);
 	const { songs } = show.timelinePlan;
 	const timecode = options.writeLtcTimecode
@@ -74,7 +75,7 @@ export function fillSet(
 	// The tracks of the former show are cut clean already.
 	const additions = [...controls.edits, ...faders].filter(({ text }) => text !== "");
 	const edits = [
-		...clearFormerShow(tracks),
+		...clearFormerShow(tracks, controlClips.keys()),
 		...stems.edits,
 		...additions,
 		...locators,
@@ -85,7 +86,7 @@ export function fillSet(
 	const { xml } = sanitizeAbleSetViewData(applyEdits(set.xml, edits), project.name);
 	const keyAnnotatedLocators = rows.filter(({ annotation }) => annotation?.startsWith("key:")).length;
 	return {
-		xml: detectAlsVersion(set.xml).family === "11" ? convertPartsToLive11(xml) : xml,
+		xml: fitPartsToSet(xml),
 		locatorsWritten: locators.length > 0 ? rows.length : 0,
 		controlTracks: controls.tracks,
 		automation: { ...automated.report, keyAnnotatedLocators },

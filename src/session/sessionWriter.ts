@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { putSetInPlace, workingSetPath } from "../build/project/abletonProjectWriter.ts";
+import { keepSamplesInReach } from "../build/project/samplesOfSet.ts";
 import { fileRecord } from "../build/records/projectRecords.ts";
 import { explainFailure } from "../build/set/buildFailure.ts";
 import { completeSet } from "../build/set/lastSteps.ts";
@@ -33,7 +34,7 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 		return refuse(failureCode, wordMessages([explain(failureCode)]));
 	}
 
-	const set = setText(readAlsXml(defaultAlsPath));
+	const set = setText(keepSamplesInReach(readAlsXml(defaultAlsPath), defaultAlsPath, projectPath));
 	const allocId = createIdAllocator(set.xml);
 	const stems = placeStems(set, exported, allocId);
 	if (stems.planned.length > 0 && stems.clipFileRefs.length === 0) {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
@@ -11,7 +11,8 @@ import {
 	listFilesInFolder,
 	writeJson,
 } from "../../import/projectFs.ts";
-import { sanitizeAlsBytes } from "../../live-set/alsExternalDeviceSanitizer.ts";
+import { sanitizeExternalDevices } from "../../live-set/alsExternalDeviceSanitizer.ts";
+import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
 import { sha256 } from "../../services/digest.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
@@ -19,6 +20,7 @@ import { copySafely, flushFolder, renameSafely, writeFileSafely } from "../../se
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
 import { backUpSet } from "../../writers/setBackups.ts";
 import { finishExportedFiles, readExportedFiles, removeFile } from "./exportedFiles.ts";
+import { keepSamplesInReach } from "./samplesOfSet.ts";
 
 export interface TemplateResult {
 	hasAls: boolean;
@@ -67,7 +69,7 @@ export function copyTemplateAlsIntoProject(
 	if (placeholderDetected) return refuse("template_placeholder_blocked");
 	const workingAlsPath = workingSetPath(projectPath);
 	copySafely(templatePath, workingAlsPath);
-	removeForeignDevices(workingAlsPath, projectPath);
+	fitIntoProject(workingAlsPath, templatePath, projectPath);
 	return {
 		hasAls: true,
 		mode: "template_copy",
@@ -89,12 +91,16 @@ function refuse(status: TemplateFault): TemplateResult {
 	};
 }
 
-function removeForeignDevices(alsPath: string, projectFolderPath: string): void {
+/** The copy loses devices from elsewhere, and none of the samples that the template has. */
+function fitIntoProject(alsPath: string, templatePath: string, projectFolderPath: string): void {
 	try {
-		const { bytes, removedDevices } = sanitizeAlsBytes(readFileSync(alsPath), { projectFolderPath });
-		if (removedDevices.length > 0) writeFileSafely(alsPath, bytes);
+		const template = readAlsXml(alsPath);
+		const { xml, removedDevices } = sanitizeExternalDevices(template, { projectFolderPath });
+		const safe = removedDevices.length > 0 ? xml : template;
+		const fitted = keepSamplesInReach(safe, templatePath, projectFolderPath);
+		if (fitted !== template) writeFileSafely(alsPath, packAlsXml(fitted));
 	} catch (error) {
-		logger.warn("The template could not be searched for foreign devices.", errorMessage(error));
+		logger.warn("The template could not be searched for foreign devices and samples.", errorMessage(error));
 	}
 }
 

@@ -2,6 +2,7 @@ import { buildMidiControlPlan } from "../../compiler/clips/sectionControlPlan.ts
 import { errorMessage } from "../../core/errorMessage.ts";
 import { type Message, tell } from "../../core/messages.ts";
 import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
+import { fitPartsToSet } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { resolveSectionControl } from "../../writers/midiDevices/profiles.ts";
@@ -52,6 +53,7 @@ function applyMidiDeviceTracksToAls(
 	const { xml, tracks } = sets.read(workingAlsPath);
 	const allocId = createIdAllocator(xml);
 	const edits = writeMidiDeviceTracks(tracks, devices, allocId);
-	sets.write(workingAlsPath, applyEdits(xml, [...edits, ...nextPointeeIdEdits(xml, allocId.peekNext())]));
+	const written = applyEdits(xml, [...edits, ...nextPointeeIdEdits(xml, allocId.peekNext())]);
+	sets.write(workingAlsPath, fitPartsToSet(written));
 	return { applied: true, deviceCount: devices.length, clipCount: devices.length * sectionClips.length };
 }

@@ -125,13 +125,13 @@ async function createAlsShell(request: SetShellRequest): Promise<SetShellResult>
 /** Whether a set has the tracks that shows are written on. */
 function inspectAlsForOpen({
 	projectAlsPath: path,
-	requiredTrackNames = [],
+	requiredTrackNames,
 }: {
 	projectAlsPath: string;
-	requiredTrackNames?: string[];
+	requiredTrackNames?: string[] | null;
 }): SetInspectionResult {
 	if (!path) return { ok: false, status: "missing_path", containsRequiredTracks: false };
-	const required = requiredTrackNames.length > 0 ? requiredTrackNames : GOLD_REQUIRED_TRACKS;
+	const required = requiredTrackNames?.length ? requiredTrackNames : GOLD_REQUIRED_TRACKS;
 	try {
 		const file = readFileSync(path);
 		const tracks = collectTopLevelTracks(unpackAlsXml(file));

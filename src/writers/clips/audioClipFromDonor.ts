@@ -21,8 +21,11 @@ export interface AudioClip extends ClipPlacement {
 	warped: boolean;
 }
 
-const FOLDER_PROJECT = 3;
-const FOLDER_NONE = 0;
+/** From where a set names a sample: by its whole path, or from the folder of the set or of its project. */
+export const FOLDER_NONE = 0;
+export const FOLDER_SET = 1;
+export const FOLDER_PROJECT = 3;
+
 const MODE_BEATS = 0;
 const MODE_COMPLEX_PRO = 6;
 

@@ -4,7 +4,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
-import { convertPartsToLive11, detectAlsVersion } from "../../live-set/live11.ts";
+import { fitPartsToSet } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
@@ -140,7 +140,7 @@ function embed(
 	if (injected.length > 0 || Object.values(clipsWritten).some(Boolean)) {
 		if (!songs) backUpSet(projectPath, alsPath);
 		const written = applyEdits(xml, [...edits, ...nextPointeeIdEdits(xml, allocId.peekNext())]);
-		sets.write(alsPath, detectAlsVersion(set.xml).family === "11" ? convertPartsToLive11(written) : written);
+		sets.write(alsPath, fitPartsToSet(written));
 	}
 	const done = { ok: true, copiedSounds: copied, missingSounds: missing, injected, skipped, clipsWritten };
 	return { ...done, wantClick: wantClick && show.songs.some(({ songId }) => !ownClicks.has(songId)) };

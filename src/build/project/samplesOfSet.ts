@@ -1,0 +1,52 @@
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
+import {
+	decodeXml,
+	findTagBlocks,
+	readAttrInt,
+	readAttrValue,
+	writeAttrValue,
+} from "../../live-set/tagBlocks.ts";
+import { applyEdits } from "../../live-set/textEdits.ts";
+import {
+	FOLDER_NONE,
+	FOLDER_PROJECT,
+	FOLDER_SET,
+	withSlashes,
+} from "../../writers/clips/audioClipFromDonor.ts";
+
+/**
+ * The text of a set that moves into another project. Files that stay behind are named by their whole path: Live
+ * looks for the others only in the project that the set lies in now.
+ */
+export function keepSamplesInReach(xml: string, formerAlsPath: string, projectPath: string): string {
+	const setFolder = dirname(formerAlsPath);
+	const folders = new Map([
+		[FOLDER_SET, setFolder],
+		[FOLDER_PROJECT, findProjectAround(setFolder)],
+	]);
+	const edits = Array.from(findTagBlocks(xml, "FileRef")).flatMap(({ start, end, content }) => {
+		const folder = folders.get(readAttrInt(content, "RelativePathType") ?? FOLDER_NONE);
+		const relativePath = decodeXml(readAttrValue(content, "RelativePath") ?? "");
+		if (!folder || !relativePath || existsSync(join(projectPath, relativePath))) return [];
+		const path = join(folder, relativePath);
+		return existsSync(path) ? [{ start, end, text: nameByWholePath(content, path) }] : [];
+	});
+	return applyEdits(xml, edits);
+}
+
+function nameByWholePath(fileRef: string, path: string): string {
+	const values = [
+		["RelativePathType", FOLDER_NONE],
+		["RelativePath", ""],
+		["Path", withSlashes(path)],
+	] as const;
+	return values.reduce((xml, [element, value]) => writeAttrValue(xml, element, value), fileRef);
+}
+
+/** The folder that Live takes for a set's project. */
+function findProjectAround(folder: string): string | null {
+	if (existsSync(join(folder, "Ableton Project Info"))) return folder;
+	const parent = dirname(folder);
+	return parent === folder ? null : findProjectAround(parent);
+}
