@@ -92,7 +92,7 @@ test.each([
 		minSectionConfidenceUsed: 0.7,
 		automation: { volumeEnvelopesWritten: 5, keyAnnotatedLocators: 1 },
 		skipped: [],
-		warnings: [],
+		warnings: [expect.stringContaining("“Full Mix.wav” is muted")],
 	});
 	const { "8 LTC TIMECODE": _timecode, ...rest } = exported;
 	expect(readShow(alsPath)).toEqual({
@@ -232,9 +232,9 @@ test("a shell is a project with a plain copy of a set, which keeps the set that 
 });
 
 test("an inspection compares track names, not whatever stands in the set", async () => {
-	const inspect = (projectAlsPath: string, requiredTrackNames?: string[]) =>
+	const inspect = (projectAlsPath: string, requiredTrackNames: string[] | null = null) =>
 		desk.ask(requests.inspectAlsForOpen, { projectAlsPath, requiredTrackNames });
-	expect(await inspect(template, [])).toMatchObject({
+	expect(await inspect(template)).toMatchObject({
 		...{
 			ok: true,
 			status: "written_structure_present",

@@ -250,12 +250,16 @@ export const MESSAGE_TEXTS = {
 		en: "The set has no timecode, because it could not be written: {error}",
 	},
 	cues_missing: {
-		de: "Click und Ansagen fehlen im Set ({error}). Neu exportieren.",
-		en: "The set has no click and cues ({error}). Export again.",
+		de: "Click und Ansagen fehlen im Set ({error}). Im Menü „Click & Cues neu einbauen“ wählen.",
+		en: "The set has no click and cues ({error}). Choose “Re-embed Click & Cues” in the menu.",
 	},
 	track_missing: {
 		de: "Im Set fehlt die MIDI-Spur „{track}“, und damit alles, was sie spielen soll. Eine Spur mit diesem Namen anlegen.",
 		en: "The set lacks the MIDI track “{track}”, and so all that it should play. Add a track of that name.",
+	},
+	lane_missing: {
+		de: "Im Set fehlt die Audiospur „{lane}“ in der Gruppe „{group}“, und damit alles, was sie spielen soll. Dort eine Spur mit diesem Namen anlegen.",
+		en: "The set lacks the audio track “{lane}” in the group “{group}”, and so all that it should play. Add a track of that name there.",
 	},
 	cue_sounds_missing: {
 		de: "Click und Ansagen sind unvollständig: {sounds} fehlt. GigLoom neu installieren.",

@@ -2,6 +2,7 @@ import { buildMeterPlan, buildTempoPlan } from "../analysis/songs/sessionAnalysi
 import { analyzeSongDeep } from "../analysis/songs/songDeepAnalyzer.ts";
 import { readPlans } from "../compiler/givenPlans.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
+import { buildGoldLaneAssignmentPlan } from "../planning/laneAssignment.ts";
 import { buildGoldLocatorPlan } from "../planning/locatorPlan.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
 import { buildProjectModel } from "../planning/setlist/exportModel.ts";
@@ -33,6 +34,11 @@ export function readExportedProject(projectPath: string, minSectionConfidence: n
 	const project = buildProjectModel(savedProject);
 	// Older exports did not file the songs' analysis.
 	const songDeepAnalysis = plans.songDeepAnalysis ?? analyzeSongDeep(project, stemDeepAnalysis);
+	const { ableSet, warpEnabled } = project.buildSettings;
+	// Records hold the warnings in German only.
+	const { warnings } = buildGoldLaneAssignmentPlan(stemDeepAnalysis, timelinePlan, {
+		warpEnabled: warpEnabled === true,
+	});
 	return {
 		project,
 		show: {
@@ -40,10 +46,10 @@ export function readExportedProject(projectPath: string, minSectionConfidence: n
 			songDeepAnalysis,
 			stemMixPlan: null,
 			timelinePlan,
-			laneAssignmentPlan,
+			laneAssignmentPlan: { ...laneAssignmentPlan, warnings },
 			locatorPlan: buildGoldLocatorPlan(timelinePlan, songDeepAnalysis, {
 				minSectionConfidence,
-				ableSet: project.buildSettings.ableSet === true,
+				ableSet: ableSet === true,
 			}),
 			meterPlan: plans.meterPlan ?? buildMeterPlan(songDeepAnalysis),
 			tempoPlan: plans.tempoPlan ?? buildTempoPlan(songDeepAnalysis, timelinePlan),

@@ -100,7 +100,8 @@ function writeControlClips(
 	allocId: IdSource,
 ): { edits: TextEdit[]; tracks: Record<string, TrackClipCount> } {
 	const edits: TextEdit[] = [];
-	const counts = Array.from(clipsByTrack, ([trackPath, clips]) => {
+	const planned = Array.from(clipsByTrack).filter(([, clips]) => clips.length > 0);
+	const counts = planned.map(([trackPath, clips]) => {
 		const trackEdits = midiClipEdits(tracks, trackPath, clips, allocId);
 		edits.push(...trackEdits);
 		const count = { planned: clips.length, written: trackEdits.length > 0 ? clips.length : 0 };

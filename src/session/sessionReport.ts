@@ -1,10 +1,12 @@
+import { TIMECODE_GROUP } from "../analysis/stems/roleLanes.ts";
 import type { LastSteps } from "../build/set/lastSteps.ts";
 import { tellOfQuietSongs } from "../compiler/automation/songGains.ts";
 import { listStemsWithoutClip, warnOfStemsWithoutClip } from "../compiler/clips/stemsWithoutClip.ts";
 import { nowIso } from "../core/ids.ts";
-import { type Message, tell, wordMessage } from "../core/messages.ts";
+import { type Message, tell, wordNotes } from "../core/messages.ts";
 import { groupBy } from "../import/groupBy.ts";
 import { getLanguage } from "../services/language.ts";
+import { tellOfEmptyTracks } from "../writers/clips/emptyTracks.ts";
 import { CLICK_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
 import type { ExportedProject } from "./exportedProject.ts";
@@ -43,8 +45,11 @@ export function describeSession({
 	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
 	const skipped = listSkippedStems(stems);
 	const { controlTracks, locatorsWritten, automation, ltc } = filled;
+	const controlClips = Object.entries(controlTracks).map(([track, { written }]) => [track, written]);
 	const warnings = [
+		...laneAssignmentPlan.warnings,
 		...explainMissingStems(exported, stems),
+		...tellOfEmptyTracks(Object.fromEntries(controlClips)),
 		...tellOfQuietSongs(automation.quietSongs, timelinePlan.songs),
 		...warnOfTimecode(ltc),
 		...lastSteps.warnings,
@@ -86,11 +91,20 @@ export function describeSession({
 
 /** In the user's language. */
 export function wordMessages(messages: readonly Message[]): string[] {
-	return messages.map((message) => wordMessage(message, getLanguage()));
+	return wordNotes(messages, getLanguage());
 }
 
+/** What the set lacks is a track, not another template. */
 export function explainMissingStems({ show }: ExportedProject, stems: PlacedStems): Message[] {
-	return warnOfStemsWithoutClip(listStemsWithoutClip(show, stems));
+	const lanes = new Map(stems.planned.map(({ stemId, ...clip }) => [stemId, clip]));
+	return listStemsWithoutClip(show, stems).flatMap((stem) => {
+		const lane = lanes.get(stem.stemId);
+		return warnOfStemsWithoutClip([stem]).map((warning) =>
+			lane && warning.code === "stem_without_track"
+				? tell("lane_missing", { group: lane.groupTarget, lane: lane.targetTrack })
+				: warning,
+		);
+	});
 }
 
 function countClips({ planned, clipFileRefs }: PlacedStems): Record<string, TrackClipCount> {
@@ -137,5 +151,6 @@ function countControlClips(
 
 function warnOfTimecode({ skippedReason, error = "" }: SessionTimecodeReport): Message[] {
 	if (!skippedReason || skippedReason === "ltc_no_writable_songs") return [];
-	return [error ? tell("timecode_failed", { error }) : tell("timecode_without_track")];
+	const donor = { group: TIMECODE_GROUP, lane: TIMECODE_GROUP };
+	return [error ? tell("timecode_failed", { error }) : tell("lane_missing", donor)];
 }

@@ -34,7 +34,7 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 		return refuse(failureCode, wordMessages([explain(failureCode)]));
 	}
 
-	const set = setText(keepSamplesInReach(readAlsXml(defaultAlsPath), defaultAlsPath, projectPath));
+	const set = setText(readAlsXml(defaultAlsPath));
 	const allocId = createIdAllocator(set.xml);
 	const stems = placeStems(set, exported, allocId);
 	if (stems.planned.length > 0 && stems.clipFileRefs.length === 0) {
@@ -56,7 +56,8 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	const lastSteps = completeSet(request, sets);
 	const finalAlsPath = join(projectPath, `${basename(projectPath)}.als`);
 	try {
-		writeFileSafely(workingAlsPath, packAlsXml(sets.read(workingAlsPath).xml));
+		const xml = keepSamplesInReach(sets.read(workingAlsPath).xml, defaultAlsPath, projectPath);
+		writeFileSafely(workingAlsPath, packAlsXml(xml));
 		putSetInPlace(projectPath, workingAlsPath, finalAlsPath, show.timelinePlan);
 	} finally {
 		rmSync(workingAlsPath, { force: true });

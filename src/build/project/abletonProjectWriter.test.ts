@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
@@ -101,4 +101,25 @@ test("the project gets no device that lies outside it", () => {
 	);
 	const { workingAlsPath } = copyTemplateAlsIntoProject(root, "Tour", template);
 	expect(readAlsXml(workingAlsPath ?? "")).toBe(`<Ableton>${own}</Ableton>`);
+});
+
+test("a copy names the samples that stay in the template's project by their whole path", () => {
+	const fileRef = (type: number, relativePath: string, path: string) =>
+		`<FileRef><RelativePathType Value="${type}" /><RelativePath Value="${relativePath}" /><Path Value="${path}" /></FileRef>`;
+	for (const folder of ["Rig/Ableton Project Info", "Rig/Sets", "Show"]) {
+		mkdirSync(join(root, folder), { recursive: true });
+	}
+	for (const sample of ["Rig/Riser.wav", "Rig/Kick.wav", "Rig/Sets/Boom.wav", "Show/Kick.wav"])
+		file(sample, "");
+	const others =
+		fileRef(3, "Kick.wav", "/old") + fileRef(3, "Gone.wav", "/old") + fileRef(5, "Riser.wav", "/live");
+	const template = file(
+		"Rig/Sets/Template.als",
+		packAlsXml(
+			`<Ableton>${fileRef(3, "Riser.wav", "/old")}${fileRef(1, "Boom.wav", "/old")}${others}</Ableton>`,
+		),
+	);
+	const { workingAlsPath } = copyTemplateAlsIntoProject(join(root, "Show"), "Show", template);
+	const moved = ["Rig/Riser.wav", "Rig/Sets/Boom.wav"].map((sample) => fileRef(0, "", join(root, sample)));
+	expect(readAlsXml(workingAlsPath ?? "")).toBe(`<Ableton>${moved.join("")}${others}</Ableton>`);
 });

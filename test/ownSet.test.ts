@@ -1,0 +1,192 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { tell, wordMessage } from "../src/core/messages.ts";
+import { createIdAllocator } from "../src/live-set/ids.ts";
+import { downgradeAlsXmlToLive11 } from "../src/live-set/live11.ts";
+import { packAlsXml, readAlsXml } from "../src/live-set/setFile.ts";
+import { findTagBlock, findTagBlocks, readAttrInt, readAttrValue } from "../src/live-set/tagBlocks.ts";
+import { applyEdits } from "../src/live-set/textEdits.ts";
+import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.ts";
+import { requests, type SessionRequest } from "../src/main/bridge.ts";
+import { registerSessionRequests } from "../src/main/requests/sessionRequests.ts";
+import { getBundledDefaultTemplateAssetPath } from "../src/templates/bundledDefaultTemplate.ts";
+import { buildAutomationEnvelopeXml, envelopeEdits } from "../src/writers/automationEnvelopes.ts";
+import { audioClipFromDonor } from "../src/writers/clips/audioClipFromDonor.ts";
+import { midiClipEdits } from "../src/writers/clips/midiClipWriter.ts";
+import { appendClips } from "../src/writers/clips/trackClips.ts";
+import { injectDrumRacks } from "../src/writers/cues/drumRacks.ts";
+import { readDonor } from "../src/writers/donors.ts";
+import { exportShow, importFolder, readFileNames } from "../tools/show/show.ts";
+import { wavFile } from "./audioFiles.ts";
+import { findMissingSamples, readShow } from "./readShow.ts";
+import { createRequestDesk } from "./requestDesk.ts";
+import { readAutomation } from "./setAutomation.ts";
+import { temporaryFolder } from "./temporaryFolder.ts";
+
+const desk = createRequestDesk();
+registerSessionRequests(desk);
+
+const template = readAlsXml(getBundledDefaultTemplateAssetPath());
+const folder = temporaryFolder(afterAll);
+/** Below the folder of the projects, so that what it names from there lies elsewhere for them. */
+const ownSet = join(folder, "Rigs/Band/Our rig.als");
+
+function file(path: string, content: string | Uint8Array): string {
+	mkdirSync(dirname(join(folder, path)), { recursive: true });
+	writeFileSync(join(folder, path), content);
+	return join(folder, path);
+}
+
+/** A song of 16 s for each title, whose second part is a loop. */
+function exportSongs(name: string, titles: readonly string[], ableSet = false): string {
+	for (const title of titles) {
+		for (const stem of ["Drums", "Bass"]) {
+			const wav = wavFile({ sampleRate: 8000, data: new Uint8Array(8000 * 2 * 16) });
+			file(`Stems/${name}/${title}/${stem}.wav`, wav);
+		}
+	}
+	const songs = importFolder(join(folder, "Stems", name));
+	songs.forEach(readFileNames);
+	const section = { confidence: 1, source: "user" };
+	for (const song of songs) {
+		Object.assign(song, { bpm: 120, bpmSource: "user", key: "A Min", keySource: "user" });
+		song.sections = [
+			{ ...section, name: "Verse", startSeconds: 0, endSeconds: 8 },
+			{ ...section, name: "Chorus", startSeconds: 8, endSeconds: 16 },
+		];
+		song.sectionLoops = { "8.0": 2 };
+	}
+	exportShow({ parentFolder: folder, name, songs, settings: { ableSet }, useAudioEngine: false });
+	return join(folder, name);
+}
+
+let tour = "";
+beforeAll(() => {
+	tour = exportSongs("Tour", ["1 Opener", "2 Closer"]);
+});
+
+const fill = (request: Partial<SessionRequest>) =>
+	desk.ask(requests.buildGigLoomSession, { projectPath: tour, defaultAlsPath: ownSet, ...request });
+
+/** The template with a user's own work: a sample, a rack, clips made by hand, and automation on a lane. */
+function makeOwnSet(): string {
+	const rack = `<DrumGroupDevice Id="0"><FileRef><RelativePathType Value="1" /><RelativePath Value="../Kicks/Kick.wav" />
+<Path Value="/gone/Kick.wav" /></FileRef></DrumGroupDevice>`;
+	const { xml } = injectDrumRacks(template, new Map([["LIFESINE", rack]]), "");
+	const tracks = collectTopLevelTracks(xml);
+	const allocId = createIdAllocator(xml);
+	const track = (name: string) => {
+		const found = findTrackByName(tracks, name, "AudioTrack");
+		if (!found) throw new Error(`The template has no track ${name}.`);
+		return found;
+	};
+	const clip = { name: "By hand", startBeat: 4, durationBeats: 8, notes: [] };
+	const riser = audioClipFromDonor(
+		readDonor("audio_clip_template.xml"),
+		{
+			...{
+				...clip,
+				name: "Riser",
+				path: "/gone/Riser.wav",
+				relativePath: "Samples/Imported/Riser & Fall.wav",
+			},
+			...{ fileSize: 0, lastModDate: 0, durationSeconds: 4, sampleRate: 8000, warped: false },
+		},
+		allocId,
+	);
+	const lane = track("Drums 1");
+	const envelopes = ["Pan", "Volume"].map((parameter) => {
+		const pointeeId = readAttrInt(findTagBlock(lane.xml, parameter)?.content ?? "", "AutomationTarget", "Id");
+		const events = [{ time: -63_072_000, value: 0.5 }];
+		return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
+	});
+	return applyEdits(xml, [
+		...[appendClips(track("MASTER"), [riser]) ?? []].flat(),
+		...envelopeEdits(lane.xml, envelopes, lane.start),
+		...["CONTROLS/AbleSet", "AUTO TUNE/KEY", "CLICK"].flatMap((path) =>
+			midiClipEdits(tracks, path, [clip], allocId),
+		),
+	]);
+}
+
+const SCALE = '<Root Value="0" /> <Name Value="0" />';
+const NAMED_SCALE = '<RootNote Value="0" /> <Name Value="Major" />';
+
+const withNamedScales = (xml: string) =>
+	xml.replace(/<Root Value="0" \/>\s*<Name Value="0" \/>/g, () => NAMED_SCALE);
+
+test.each([
+	["12.1", (xml: string) => xml, SCALE],
+	["12.0", withNamedScales, NAMED_SCALE],
+	["11", (xml: string) => downgradeAlsXmlToLive11(xml).xml, NAMED_SCALE],
+])("what the user made in a set of Live %s stays and plays beside the show", async (_, toVersion, scale) => {
+	file("Rigs/Band/Ableton Project Info/Project.cfg", "");
+	const samples = [file("Rigs/Band/Samples/Imported/Riser & Fall.wav", ""), file("Rigs/Kicks/Kick.wav", "")];
+	writeFileSync(ownSet, packAlsXml(toVersion(makeOwnSet())));
+	expect(await fill({})).toMatchObject({ ok: true, warnings: [] });
+
+	const alsPath = join(tour, "Tour.als");
+	expect(readShow(alsPath)).toMatchObject({
+		MASTER: ["4–12 Riser"],
+		AbleSet: ["4–12 By hand"],
+		KEY: ["4–12 By hand"],
+		CLICK: [expect.stringContaining("Opener"), expect.stringContaining("Closer")],
+		"Drums 1": [expect.stringContaining("Drums"), expect.stringContaining("Drums")],
+	});
+	const xml = readAlsXml(alsPath);
+	const track = (name: string) => findTrackByName(collectTopLevelTracks(xml), name)?.xml ?? "";
+	expect(readAutomation(track("Drums 1"), "Pan")).toEqual(["-63072000:0.5"]);
+	expect(readAutomation(track("Drums 1"), "Volume")?.length).toBeGreaterThan(1);
+	const played = ["MASTER", "LIFESINE"].map((name) => readAttrValue(track(name), "Path"));
+	expect(played).toEqual(samples.map((path) => path.replace("&", "&amp;")));
+	expect(findMissingSamples(alsPath)).toEqual([]);
+	const scales = Array.from(findTagBlocks(xml, "ScaleInformation"), ({ content }) => content);
+	expect(new Set(scales.map((content) => content.replace(/\s+/g, " ")))).toEqual(
+		new Set([`<ScaleInformation> ${scale} </ScaleInformation>`]),
+	);
+});
+
+test("every track that should have got something and is not there is named once", async () => {
+	const missing = ["Drums 1", "8 LTC TIMECODE", "LOOP MARKER", "Guide +GUIDE"];
+	const renamed = missing.reduce(
+		(xml, name) => xml.replaceAll(`Value="${name}"`, 'Value="My track"'),
+		template,
+	);
+	writeFileSync(ownSet, packAlsXml(renamed));
+	const warnings = [
+		tell("lane_missing", { group: "DRUMS", lane: "Drums 1" }),
+		tell("track_missing", { track: "LOOP MARKER" }),
+		tell("lane_missing", { group: "8 LTC TIMECODE", lane: "8 LTC TIMECODE" }),
+		tell("track_missing", { track: "Guide +GUIDE" }),
+	];
+	expect(await fill({ writeLtcTimecode: true })).toMatchObject({
+		ok: true,
+		warnings: warnings.map((warning) => wordMessage(warning, "en")),
+	});
+});
+
+test("a set that is filled again holds nothing of the show before, also when the new one has no click", async () => {
+	writeFileSync(ownSet, packAlsXml(template));
+	await fill({ writeLtcTimecode: true });
+	const festival = exportSongs("Festival", ["1 Other"]);
+	const request = { projectPath: festival, defaultAlsPath: join(tour, "Tour.als") };
+	await fill({ ...request, writeMidiClickOnAudioMissing: false });
+	const show = readShow(join(festival, "Festival.als"));
+	expect(show).not.toHaveProperty("CLICK");
+	expect(show).not.toHaveProperty("LTC Timecode");
+	expect(JSON.stringify(show)).not.toMatch(/Opener|Closer/);
+});
+
+test("for AbleSet, a set has the locators of an export, and sections without numbers", async () => {
+	writeFileSync(ownSet, packAlsXml(template));
+	const projectPath = exportSongs("Night", ['1 Say "Hi"', "2 Closer"], true);
+	const alsPath = join(projectPath, "Night.als");
+	const { locators } = readShow(alsPath);
+	expect(await fill({ projectPath })).toMatchObject({ automation: { keyAnnotatedLocators: 2 } });
+	const filled = readShow(alsPath);
+	expect(filled.locators).toEqual(locators);
+	expect(filled).toMatchObject({
+		"SECTIONS +CC": expect.arrayContaining([expect.stringMatching(/ Verse: 1$/)]),
+	});
+});
