@@ -266,8 +266,8 @@ export const MESSAGE_TEXTS = {
 		en: "Click and cues are incomplete: {sounds} is missing. Install GigLoom again.",
 	},
 	midi_devices_missing: {
-		de: "Die Spuren der MIDI-Geräte fehlen im Set ({error}). Neu exportieren.",
-		en: "The set has no tracks for the MIDI devices ({error}). Export again.",
+		de: "Die Spuren der MIDI-Geräte fehlen im Set ({error}). Die Geräte neu eintragen.",
+		en: "The set has no tracks for the MIDI devices ({error}). Enter the devices again.",
 	},
 	midi_device_unnamed: {
 		de: "Das {number}. MIDI-Gerät fehlt im Set, weil es keinen Namen hat. Einen Namen eingeben.",

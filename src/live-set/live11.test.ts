@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { detectAlsVersion, downgradeAlsXmlToLive11 } from "./live11.ts";
+import { detectAlsVersion, downgradeAlsXmlToLive11, fitPartsToSet } from "./live11.ts";
 
 const LIVE_11_ROOT =
 	'<Ableton MajorVersion="5" MinorVersion="11.0_11300" SchemaChangeCount="3" Creator="Ableton Live 11.3.21" Revision="5ac24cad7c51ea0671d49e6b4885371f15b57c1e">';
@@ -51,4 +51,12 @@ test.each([
 ])("refuses %s", (xml, message) => {
 	expect(() => downgradeAlsXmlToLive11(xml)).toThrow(message);
 	expect(detectAlsVersion(xml).creator).toBeNull();
+});
+
+test("what is written into a Live 11 set takes its form, and the set's own editor lanes stay", () => {
+	const set = (clip: string) =>
+		`${LIVE_11_ROOT}<Tracks>${clip}</Tracks><ContentLanes><ExpressionLane Id="0" /></ContentLanes></Ableton>`;
+	expect(fitPartsToSet(set('<AudioClip><IsSongTempoLeader Value="false" /></AudioClip>'))).toBe(
+		set('<AudioClip><IsSongTempoMaster Value="false" /></AudioClip>'),
+	);
 });

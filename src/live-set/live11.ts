@@ -81,13 +81,17 @@ export function fitPartsToSet(xml: string): string {
 	return ownScale?.content.includes("<RootNote ") ? applyEdits(xml, namedScales(xml)) : xml;
 }
 
+/** No such part holds an element that Live 11 lacks, and the set's own lists of these names are in its form. */
 function convertPartsToLive11(xml: string): string {
 	const [rootTag = ""] = xml.match(ROOT_TAG) ?? [];
-	return convert(xml).xml.replace(ROOT_TAG, () => rootTag);
+	return convert(xml, []).xml.replace(ROOT_TAG, () => rootTag);
 }
 
-function convert(xml: string): { xml: string; transformations: Live11Transformation[] } {
-	const unknown = LIVE_12_ONLY_ELEMENTS.map((tag) => ({ tag, elements: [...findTagBlocks(xml, tag)] }));
+function convert(
+	xml: string,
+	unknownElements = LIVE_12_ONLY_ELEMENTS,
+): { xml: string; transformations: Live11Transformation[] } {
+	const unknown = unknownElements.map((tag) => ({ tag, elements: [...findTagBlocks(xml, tag)] }));
 	const known = applyEdits(xml, cutsOf(unknown.flatMap(({ elements }) => elements)));
 
 	const toolAttributes = replacementsOf(known, MIDI_TOOL_ATTRIBUTE, () => "");
