@@ -351,10 +351,25 @@ test.each<[string, string, string[]]>([
 	],
 	[
 		"a title of several words behind the stem",
-		"X/Kick Broken Strings, X/Bass Broken Strings, X/Kick Home, X/Bass Home",
-		["Broken Strings", "Home"],
+		"X/Kick Broken Strings, X/Bass Broken Strings, X/Kick Home, X/Bass Home, X/Kick Night Drive, X/Bass Night Drive, X/Night Drive",
+		["Broken Strings", "Home", "Night Drive"],
+	],
+	[
+		"a playback with its click",
+		"Home/Playback, Home/Playback Klick, Sky/Playback, Sky/Playback Klick",
+		["Home", "Sky"],
+	],
+	[
+		"decades",
+		"X/80er Medley Kick, X/80er Medley LV, X/90er Medley Kick, X/90er Medley LV, X/Home Kick, X/Home LV",
+		["80er Medley", "90er Medley", "Home"],
 	],
 	["a song alone", "X/Über den Wolken", ["Über den Wolken"]],
+	[
+		"playbacks and stems of one song",
+		"X/Home - Mix, X/Home - Playback, X/Home - Sample 2, X/Home - Bass",
+		["Home"],
+	],
 	["a song beside one of its stems", "X/Night Drive, X/Night Drive Drums", ["Night Drive"]],
 	[
 		"a Spanish band",

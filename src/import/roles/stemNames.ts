@@ -26,16 +26,17 @@ export function readStemName(fileName: string): StemName {
 export function nameStem(whole: NameWords, words: NameWord[]): StemName {
 	const name = { ...whole, words };
 	const [first, ...rest] = name.words;
-	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest)) name.words = rest;
-	const start = startsWithNumber(name.words) ? 1 : 0;
+	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest, whole)) name.words = rest;
+	const start = startsWithNumber(name.words, whole) ? 1 : 0;
 	const [from, to] = findTitle(name.words.slice(start));
 	return { name, start, from: start + from, to: start + to };
 }
 
-/** "01 Home", "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "2 Track". */
-export function startsWithNumber([first, second]: readonly NameWord[]): boolean {
+/** "01 Home", "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "80er Medley". */
+export function startsWithNumber([first, second]: readonly NameWord[], { text }: NameWords): boolean {
 	if (!first || !second || isRoleName(first.key) || isRoleName(`${first.key} ${second.key}`)) return false;
-	return /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d)$/.test(first.key);
+	const isWordOfItsOwn = first.key.startsWith("0") || !/^\p{Ll}/u.test(text.slice(first.end));
+	return isWordOfItsOwn && /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d)$/.test(first.key);
 }
 
 /** What a name tells on its own: the title is what stands before the label, or else behind it. */

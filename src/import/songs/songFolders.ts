@@ -84,7 +84,7 @@ export function findSongFolders(
 		const folderName = fileNameOf(path);
 		const name = readWords(folderName);
 		const words = sortingFolders.has(path) ? [] : withoutContainerWords(name.words);
-		const number = (startsWithNumber(words) && words.shift()) || null;
+		const number = (startsWithNumber(words, name) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number }, sortedBy: "" };
 		const above = findFolder(parentOf(path));
 		return { ...above, sortedBy: `${above.sortedBy}/${folderName}` };

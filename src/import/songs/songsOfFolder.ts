@@ -52,7 +52,8 @@ export function nameSongs(stems: readonly Stem[]): void {
 		return;
 	}
 
-	if (alike.length > inSongs.length && alike.every(isWhole)) nameFinishedSongs(others);
+	const sayTheSame = alike.every(isWhole) || new Set(alike.map(labelOf)).size === 1;
+	if (alike.length > inSongs.length && sayTheSame) nameFinishedSongs(others);
 	nameByFiles(stems);
 }
 
@@ -129,13 +130,15 @@ function findKnownTitles(stems: readonly Stem[]): void {
 	}
 }
 
-/** "Strings Click" shows that "Strings" is a song, since stems have no clicks of their own. */
+/** Where "Strings" and "Harmony" each have a click, they are songs. A single one may be the song's playback. */
 function titlesWithClicks(stems: readonly Stem[]): string[] {
 	const names = new Set(stems.filter((stem) => !isTechnical(stem)).map(nameKey));
-	return stems.filter(isTechnical).flatMap((stem) => {
+	const titles = stems.filter(isTechnical).flatMap((stem) => {
 		const place = titleAtStart(stem, names);
 		return place ? titleKey({ ...stem, ...place }) : [];
 	});
+	const songs = stems.filter((stem) => titles.includes(nameKey(stem)));
+	return songs.length > 1 && !areEquallyLong(songs) ? titles : [];
 }
 
 type TitlePlace = Pick<Stem, "from" | "to">;
@@ -175,8 +178,8 @@ export function titlesWithStems(stems: readonly Stem[]): Set<string> {
 }
 
 /**
- * The titles beside which files name a stem. Where most files that begin with one are finished, it is the band's
- * name, and "The Ravens - Harmony" is a song.
+ * The titles beside which files name a stem. Where most files that begin with one go on with other titles, it is the
+ * band's name, and "The Ravens - Harmony" is a song.
  */
 function songsWithLabels(stems: readonly Stem[]): Map<string, Stem[]> {
 	const music = stems.filter((stem) => !isTechnical(stem));
@@ -186,8 +189,8 @@ function songsWithLabels(stems: readonly Stem[]): Map<string, Stem[]> {
 		const named = music.filter((stem) =>
 			comesLast ? nameKey(stem).endsWith(title) : nameKey(stem).startsWith(title),
 		);
-		const finished = named.filter(isWhole).length;
-		return finished < 2 || finished * 2 <= named.length || areEquallyLong(named);
+		const others = named.filter((stem) => hasTitle(stem) && titleKey(stem) !== title).length;
+		return others < 2 || others * 2 <= named.length || areEquallyLong(named);
 	});
 	return new Map(songs);
 }
@@ -223,7 +226,7 @@ export function nameByFolder(stems: readonly Stem[]): void {
 
 function nameByFiles(stems: readonly Stem[]): void {
 	const titled = stems.filter(hasTitle);
-	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 >= titled.length;
+	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 > titled.length;
 	if (titlesComeLast) findTitlesAtEnd(stems);
 	const titlesComeFirst = titled.filter((stem) => stem.from === stem.start).length * 2 > titled.length;
 	if (titlesComeFirst && new Set(titled.map(titleKey)).size > 1) {
@@ -346,7 +349,7 @@ function growTitle(song: readonly Stem[], length: number): void {
 	}
 	// A number is a title's tempo: "Kick_Home_128".
 	const isOpen = (word?: NameWord) => !word?.opensPart || /^\d+$/.test(word.key);
-	const canGrow = ({ name, start, from }: Stem) => from > start + 1 && isOpen(name.words[from]);
+	const canGrow = ({ name, start, from }: Stem) => from > start && isOpen(name.words[from]);
 	const longer = groupBy(song.filter(canGrow), ({ name, from }) => name.words[from - 1]?.key ?? "");
 	for (const [word, stems] of longer) {
 		const isTitleWord = wordKind(word) === "title";

@@ -113,6 +113,7 @@ const FINISHED_SONGS = [
 	"{nr} - Ann Ode - {song}",
 	"{song} - Nova Blvd",
 	"{song} 120 BPM",
+	"{song} (Instrumental)",
 	"{song}, {song} Click",
 	"Ann Ode - {song}, Ann Ode - {song} Click",
 	"{song} Playback, {song} Klick",
