@@ -4,6 +4,9 @@ import { installPackages, projectRoot } from "./setup/packages.mjs";
 import { installPrograms } from "./setup/programs.mjs";
 import { installPythonEnvironment } from "./setup/pythonEnvironment.mjs";
 
+console.log(
+	"Checks types, lint and format, and runs all tests: that takes about a minute, and longer the first time.",
+);
 installPackages();
 if (!installPrograms(["browser", "ffmpeg", "ltcReader"])) process.exit(1);
 installPythonEnvironment();

@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import { isRecord } from "./isRecord.ts";
 import { ISSUE_SEVERITY } from "./issueCatalog.ts";
 import { type Issue, normalizeIssue } from "./issues.ts";

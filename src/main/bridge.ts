@@ -49,19 +49,14 @@ export const push = <Payload>(channel: string): PushChannel<Payload> => ({ chann
 export const requests = {
 	selectFiles: request<void, string[]>("gigloom:select-files"),
 	selectFolder: request<void, string | null>("gigloom:select-folder"),
-	selectProjectFolder: request<void, string | null>("gigloom:select-project-folder"),
 	selectProjectLocation: request<void, LocationResult>("gigloom:select-project-location"),
-	selectTemplate: request<void, string | null>("gigloom:select-template"),
 
 	createNewProject: request<NewProjectRequest, NewProjectResult>("gigloom:create-new-project"),
 	openExistingProject: request<void, ProjectLoadResult>("gigloom:open-existing-project"),
 	openProjectAtPath: request<string, ProjectLoadResult>("gigloom:open-project-at-path"),
 	saveProject: request<{ projectPath: string; project: object }, SaveResult>("gigloom:save-project"),
-	createProject: request<{ basePath?: string; name?: string }, NewFolderResult>("gigloom:create-project"),
-	loadProject: request<void, unknown>("gigloom:load-project"),
 
 	listFolderEntries: request<{ folderPath: string }, FolderEntry[]>("gigloom:list-folder-entries"),
-	listFolderSongs: request<{ folderPath: string }, FolderEntry[]>("gigloom:list-folder-songs"),
 	analyzeAudioHeadersFast: request<{ paths: string[] }, HeaderMetadata[]>(
 		"gigloom:analyze-audio-headers-fast",
 	),
@@ -75,8 +70,6 @@ export const requests = {
 	>("gigloom:analyze-audio-files"),
 	selectArchive: request<void, string | null>("gigloom:select-archive"),
 	importZip: request<{ projectPath: string; zipPath: string }, ZipImportResult>("gigloom:import-zip"),
-	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
-	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
 	registerMediaPaths: request<{ paths: string[] } & OfProject, MediaPathsResult>(
 		"gigloom:register-media-paths",
 	),
@@ -85,14 +78,10 @@ export const requests = {
 	/** Null for formats that only the page can decode. */
 	getWaveform: request<{ path: string } & OfProject, number[] | null>("gigloom:get-waveform"),
 
-	probeAudioEngine: request<void, AudioEngineProbe>("gigloom:probe-audio-engine"),
 	runAudioEngine: request<
 		{ filePaths: string[]; deep?: boolean; timeoutMs?: number | null; roles?: string[] } & OfProject,
 		AudioOut
 	>("gigloom:run-audio-engine"),
-	applyAudioAnalysis: request<{ stemDeep: object | null; audioOut: AudioOut | null }, object | null>(
-		"gigloom:apply-audio-analysis",
-	),
 
 	generateBuildPlan: request<{ project: ProjectModel; mode?: BuildMode }, BuildPlan>(
 		"gigloom:generate-build-plan",
@@ -101,15 +90,6 @@ export const requests = {
 	rerunCueClick: request<{ projectPath: string; alsPath: string; project: ProjectModel }, EmbeddedCues>(
 		"gigloom:rerun-cue-click",
 	),
-	// No screen sends these three; they are for the page's console.
-	buildGigLoomSession: request<SessionRequest, SessionBuildReport | SessionFailure>(
-		"gigloom:build-gigloom-session",
-	),
-	createAlsShell: request<SetShellRequest, SetShellResult>("gigloom:create-als-shell"),
-	inspectAlsForOpen: request<
-		{ projectAlsPath: string; requiredTrackNames?: string[] | null },
-		SetInspectionResult
-	>("gigloom:inspect-als-for-open"),
 	openAbletonSet: request<{ projectAlsPath: string | null; projectPath?: string | null }, OpenStatus>(
 		"gigloom:open-ableton-set",
 	),
@@ -118,19 +98,8 @@ export const requests = {
 	revealProjectFolder: request<{ projectPath: string }, RevealFolderResult>("gigloom:reveal-project-folder"),
 	revealFileInFinder: request<{ path: string }, RevealFileResult>("gigloom:reveal-file-in-finder"),
 
-	// The page passes the records of these two on without reading them.
-	runVerifyScan: request<{ projectPath: string; projectId?: string | null }, object>(
-		"gigloom:run-verify-scan",
-	),
-	generateAcceptanceReport: request<
-		{ projectPath: string; projectId?: string | null; buildId?: string | null; remoteStatus?: string | null },
-		object
-	>("gigloom:generate-acceptance-report"),
 	generateDiagnosticBundle: request<{ projectPath: string }, { diagnosticsPath: string }>(
 		"gigloom:generate-diagnostic-bundle",
-	),
-	getLastRunDiagnosticsDir: request<void, { ok: true; path: string | null }>(
-		"gigloom:get-last-run-diagnostics-dir",
 	),
 
 	getSettings: request<void, { ok: true; settings: AppSettings; schema: SettingsSchema }>(
@@ -143,6 +112,7 @@ export const requests = {
 	switchLanguage: request<Language, Language>("gigloom:switch-language"),
 	getAppVersion: request<void, string>("gigloom:get-app-version"),
 
+	// Presets have no screen yet; until then these are for the page's console, too.
 	listPresets: request<void, PresetSummary[]>("gigloom:list-presets"),
 	/** Takes the preset also by itself. */
 	savePreset: request<{ preset: PresetInput } | PresetInput, PresetModel>("gigloom:save-preset"),
@@ -153,7 +123,7 @@ export const requests = {
 	exportPreset: request<{ presetId: string; targetPath?: string }, PresetFileResult>("gigloom:export-preset"),
 	importPreset: request<{ filePath?: string }, PresetImportResult>("gigloom:import-preset"),
 
-	// The link to the device in Live.
+	// The link to the device in Live has no screen yet either.
 	startM4LBridge: request<void, BridgeAnswer>("gigloom:m4l-bridge-start"),
 	stopM4LBridge: request<void, BridgeAnswer>("gigloom:m4l-bridge-stop"),
 	getM4LBridgeStatus: request<void, BridgeStatusSnapshot>("gigloom:m4l-bridge-status"),
@@ -163,10 +133,41 @@ export const requests = {
 
 	readManifest: request<{ path: string }, unknown>("gigloom:read-manifest"),
 	writeManifest: request<{ path: string; data: unknown }, WriteResult>("gigloom:write-manifest"),
+
+	// No screen sends these; they are for the page's console.
+	selectProjectFolder: request<void, string | null>("gigloom:select-project-folder"),
+	selectTemplate: request<void, string | null>("gigloom:select-template"),
+	createProject: request<{ basePath?: string; name?: string }, NewFolderResult>("gigloom:create-project"),
+	loadProject: request<void, unknown>("gigloom:load-project"),
+	listFolderSongs: request<{ folderPath: string }, FolderEntry[]>("gigloom:list-folder-songs"),
+	cancelImport: request<{ importId: string }, CancelImportResult>("gigloom:cancel-import"),
+	copyStems: request<{ sourceFiles: string[]; targetFolder: string }, string[]>("gigloom:copy-stems"),
+	probeAudioEngine: request<void, AudioEngineProbe>("gigloom:probe-audio-engine"),
+	applyAudioAnalysis: request<{ stemDeep: object | null; audioOut: AudioOut | null }, object | null>(
+		"gigloom:apply-audio-analysis",
+	),
+	runVerifyScan: request<{ projectPath: string; projectId?: string | null }, object>(
+		"gigloom:run-verify-scan",
+	),
+	generateAcceptanceReport: request<
+		{ projectPath: string; projectId?: string | null; buildId?: string | null; remoteStatus?: string | null },
+		object
+	>("gigloom:generate-acceptance-report"),
+	getLastRunDiagnosticsDir: request<void, { ok: true; path: string | null }>(
+		"gigloom:get-last-run-diagnostics-dir",
+	),
 	writeLog: request<
 		{ level?: string; message?: string; data?: unknown },
 		{ ok: true; file: string } | { ok: false; error: string }
 	>("gigloom:write-log"),
+	buildGigLoomSession: request<SessionRequest, SessionBuildReport | SessionFailure>(
+		"gigloom:build-gigloom-session",
+	),
+	createAlsShell: request<SetShellRequest, SetShellResult>("gigloom:create-als-shell"),
+	inspectAlsForOpen: request<
+		{ projectAlsPath: string; requiredTrackNames?: string[] | null },
+		SetInspectionResult
+	>("gigloom:inspect-als-for-open"),
 };
 
 export const appRequests = {

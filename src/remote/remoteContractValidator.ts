@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import { isRecord } from "../core/isRecord.ts";
 import { createIssue, type Issue } from "../core/issues.ts";
 import { REMOTE_ERROR_CODES } from "./remoteErrors.ts";

@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import { errorMessage } from "../core/errorMessage.ts";
 import type { RemoteMessage } from "./remoteProtocol.ts";
 

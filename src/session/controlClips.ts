@@ -35,6 +35,7 @@ const KEY: ClipKind = { color: 13, pitch: 48 };
 const RETUNE_SPEED: ClipKind = { color: 13, pitch: 50 };
 const BYPASS: ClipKind = { color: 13, pitch: 52 };
 
+/** Of the section clips in a set of one's own. An export's have theirs in `sectionControlPlan.ts`. */
 const SECTION_COLORS: ReadonlyMap<string, number> = new Map([
 	["hook", 1],
 	["chorus", 1],

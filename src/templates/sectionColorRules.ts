@@ -1,5 +1,6 @@
 export type SectionColorRole = "red" | "yellow" | "purple" | "white_or_grey";
 
+/** Of the build plan's records alone: the set's section clips have theirs in `sectionControlPlan.ts`. */
 const colorRules: [SectionColorRole, RegExp][] = [
 	["red", /intro|chorus|hook/i],
 	["yellow", /part|verse|instrumental/i],

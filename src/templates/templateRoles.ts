@@ -1,4 +1,5 @@
 import type { StemSlotRoute } from "../core/project/templateRoutingRecords.ts";
+import { stemGroups } from "../live-set/showTracks.ts";
 
 type SlotTarget = Omit<StemSlotRoute, "stemSlot">;
 
@@ -14,14 +15,17 @@ const nowhere: SlotTarget = {
 	required: false,
 	status: "ignored",
 };
-const drums = toGroup("DRUMS", "1/2", "1/2 BUS DRUMS");
-const instrumental = toGroup("INSTRUMENTAL", "3/4", "3/4 BUS INSTRUMENTAL");
+const drums = toGroup(stemGroups.drums.name, "1/2", "1/2 BUS DRUMS");
+const instrumental = toGroup(stemGroups.instrumental.name, "3/4", "3/4 BUS INSTRUMENTAL");
 
-/** Where the stems of each slot go in a new project. */
+/**
+ * Where the stems of each slot go by the build plan and by the routing that projects store. The set does not go by
+ * it: there `stemRoles.ts` gives a slot its role, and `roleLanes.ts` a role its lanes.
+ */
 export const STEM_SLOT_ROUTING_DEFAULTS: Record<string, SlotTarget> = {
 	Drums: { ...drums, required: true },
 	"Drums 2": drums,
-	Bass: { ...toGroup("BASS", "7", "7 BUS BASS"), required: true },
+	Bass: { ...toGroup(stemGroups.bass.name, "7", "7 BUS BASS"), required: true },
 	Master: instrumental,
 	"Full Mix": instrumental,
 	"Backing Track": instrumental,
@@ -30,15 +34,15 @@ export const STEM_SLOT_ROUTING_DEFAULTS: Record<string, SlotTarget> = {
 	Keys: instrumental,
 	Guitars: instrumental,
 	FX: instrumental,
-	"Backing Vocals": toGroup("BACKGROUND VOCALS", "5/6", "5/6 BUS BGV"),
-	"Main Vocals": toGroup("LEAD VOCAL", "9/10", "9/10 LEAD VOC"),
-	"Guide Vocals": { ...toTrack("Guide +GUIDE", "12"), fallbackTrackName: "12 CUE" },
-	Click: { ...toTrack("11 CLICK", "11"), required: true },
-	LTC: { ...toTrack("8 LTC TIMECODE", "8"), required: true },
-	Video: { ...toGroup("INSTRUMENTAL", "3/4", null), status: "needs_review" },
+	"Backing Vocals": toGroup(stemGroups.backgroundVocals.name, "5/6", "5/6 BUS BGV"),
+	"Main Vocals": toGroup(stemGroups.leadVocal.name, "9/10", "9/10 LEAD VOC"),
+	"Guide Vocals": { ...toTrack("Guide +GUIDE", "12"), fallbackTrackName: stemGroups.cue.name },
+	Click: { ...toTrack(stemGroups.click.name, "11"), required: true },
+	LTC: { ...toTrack(stemGroups.timecode.name, "8"), required: true },
+	Video: { ...toGroup(stemGroups.instrumental.name, "3/4", null), status: "needs_review" },
 	Misc: {
 		...toGroup("LISTEN ONLY", "No Output", null),
-		fallbackGroupName: "INSTRUMENTAL",
+		fallbackGroupName: stemGroups.instrumental.name,
 		status: "needs_review",
 	},
 	Ignore: nowhere,

@@ -56,7 +56,7 @@ export async function openGigLoom({ onTestFinished }: TestContext, home: string,
 
 	/** Gives what the dialog says in the end; before, it has no button. */
 	async function exportShow(): Promise<string> {
-		await page.locator(".status").click();
+		await page.locator(".statusbar .status").click();
 		await press("status.export");
 		const dialog = page.getByRole("dialog");
 		await dialog.getByRole("button").first().waitFor();

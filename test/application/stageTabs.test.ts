@@ -144,6 +144,10 @@ test("what the tabs of a song say is what happens on stage", async (context) => 
 	});
 	expect(onStage.clicks.slice(0, 3)).toEqual(["12 Brix Click up", "12.5 click 8th", "13 Brix Click down"]);
 
+	await openTab("tab.stems");
+	const roleOfKeys = page.getByLabel(`${texts["stems.role"]}: Keys.wav`);
+	await roleOfKeys.selectOption("Bass");
+
 	// Without AbleSet nothing loops, and the intro is announced
 	await page.getByRole("button", { name: texts["detail.close"] }).click();
 	await flip("ableset.label");
@@ -151,8 +155,11 @@ test("what the tabs of a song say is what happens on stage", async (context) => 
 	expect(classic.locators).toEqual(["4 01 Feuer", "44 STOP - Feuer"]);
 	expect(classic.cues).toEqual(["8 Intro", "12 Chorus"]);
 	expect(classic.counts).toEqual(["9 TWO", "10 THREE", "11 FOUR", "25 TWO", "26 THREE", "27 FOUR"]);
+	expect(readShow(join(project, "Tour.als"))).toMatchObject({ "Bass 1": [expect.stringMatching(/ Keys$/)] });
 
-	await gigLoom.openSong("Feuer", "tab.click");
+	await gigLoom.openSong("Feuer", "tab.stems");
+	await roleOfKeys.selectOption("Keys");
+	await openTab("tab.click");
 	await flip("click.generate.name");
 	await flip("click.intro.name");
 	await page.getByRole("combobox", { name: texts["click.countin.name"] }).selectOption("0 bars");

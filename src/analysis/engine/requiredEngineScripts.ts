@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 /** One file of the engine and what does not work without it. */
 export interface EngineFile {
 	name: string;

@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { type ArrangementType, classifyArrangementType } from "../../import/songs/songArrangement.ts";

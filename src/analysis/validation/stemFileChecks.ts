@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import type { StemModel } from "../../core/project/stemModel.ts";
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
 import type { RecordInput } from "../../core/records.ts";

@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 /** One finding of the stem validation, as issue lists show it. */
 export interface StemValidationIssue extends Partial<UnreadableFile> {
 	code: StemIssueCode;

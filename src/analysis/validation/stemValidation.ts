@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import { nowIso } from "../../core/ids.ts";
 import type { StemValidationFindings } from "../../core/project/projectModel.ts";
 import {

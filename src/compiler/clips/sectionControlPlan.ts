@@ -58,7 +58,9 @@ const KEY_CONFIDENCE = 0.7;
 /** Marks that lie closer together mean the same place. */
 const SHORTEST_SECTION_BEATS = 1 / 16;
 
-/** In each table the first word that a section's name holds decides. */
+// In each table the first word that a section's name holds decides.
+
+/** Of the section clips in an exported set. The window has its own in `sectionColor.ts`. */
 const SECTION_COLORS: ReadonlyMap<string, number> = new Map([
 	["INTRO", 1],
 	["VERSE", 17],

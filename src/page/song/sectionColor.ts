@@ -2,6 +2,7 @@ import { ABLESET_COLORS } from "../../live-set/ableSetNotation.ts";
 
 const { red, yellow, green, blue, gray, pink, teal, orange } = ABLESET_COLORS;
 
+/** Of the window alone: an export's clips have theirs in `sectionControlPlan.ts`. */
 const COLORS: ReadonlyMap<string, string> = new Map([
 	...["chorus", "hook", "refrain"].map((word) => [word, red] as const),
 	...["verse", "part"].map((word) => [word, yellow] as const),

@@ -1,3 +1,6 @@
+// Nothing in the program uses this module yet.
+// The application's settings are `AppSettings` in core/appSettings.ts, which services/settings.ts stores.
+
 import { isRecord } from "../../core/isRecord.ts";
 import { recall, remember } from "../helpers/storage.ts";
 

@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 /** What the parts of a page begin with. Every call gives records of its own. */
 
 export const createAppState = () => ({ screen: "welcome", projectId: null, notifications: [] });

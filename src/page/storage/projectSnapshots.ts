@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import { nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { recall, remember } from "../helpers/storage.ts";

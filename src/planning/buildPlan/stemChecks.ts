@@ -12,13 +12,7 @@ import {
 import { NON_BLOCKING_OPTIONAL_SLOTS } from "../../templates/templateValidator.ts";
 import { createBlocker, createWarning, findIssues, type IssueRow, type IssueSubject } from "./planIssues.ts";
 import type { SongRow } from "./planSongs.ts";
-import {
-	isLeftOut,
-	isUnsure,
-	type PlannedStem,
-	type RoutingOutcome,
-	type RoutingRules,
-} from "./stemRouting.ts";
+import type { PlannedStem, RoutingOutcome, RoutingRules } from "./stemRouting.ts";
 
 const RECOMMENDED_SLOTS = ["Drums", "Bass", "Click", "Guide Vocals"];
 
@@ -247,4 +241,13 @@ export function checkEmptyBuild(songs: readonly SongRow[]): Issue[] {
 function about({ id, originalFileName, songName }: StemAssignment): IssueSubject {
 	const details = { song: songName };
 	return { entityType: "stem_file", entityId: id, entityName: originalFileName, details };
+}
+
+/** Whether the set cannot play the stem, even on a free lane. */
+export function isLeftOut(planned: PlannedStem): boolean {
+	return planned.role === "misc" || !isPlayable(planned.format);
+}
+
+export function isUnsure({ confidence }: StemAssignment): boolean {
+	return confidence === "low" || confidence === "needs_review";
 }

@@ -21,6 +21,8 @@ import {
 	checkPlayback,
 	checkRecommendedSlots,
 	explainMissingTarget,
+	isLeftOut,
+	isUnsure,
 } from "./stemChecks.ts";
 
 export interface RoutingRules {
@@ -109,11 +111,6 @@ function inLaneOrder({ model }: SongRow): PlannedStem[] {
 
 function formatOf({ format, originalFileName, filePath }: StemAssignment): string {
 	return format?.toLowerCase() || extOf(originalFileName || filePath) || "wav";
-}
-
-/** Whether the set cannot play the stem, even on a free lane. */
-export function isLeftOut(planned: PlannedStem): boolean {
-	return planned.role === "misc" || !isPlayable(planned.format);
 }
 
 export function resolveRouting(
@@ -211,8 +208,4 @@ function stemPath({ slot, format }: PlannedStem, { order, songName }: SongRow): 
 
 function getRiskLevel(planned: PlannedStem): StemPlacement["riskLevel"] {
 	return isUnsure(planned.stem) || !isPlayable(planned.format) ? "medium" : "safe";
-}
-
-export function isUnsure({ confidence }: StemAssignment): boolean {
-	return confidence === "low" || confidence === "needs_review";
 }
