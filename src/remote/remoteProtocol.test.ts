@@ -19,6 +19,11 @@ test.each([
 		{ id: " ", type: "", timestamp: null },
 		["missing_id", "missing_type", "missing_timestamp"],
 	],
+	[
+		"objects where texts belong",
+		{ id: { toString: 1 }, type: {}, protocolVersion: { toString: 1 }, source: ["m4l_core"] },
+		["missing_id", "missing_type", "missing_protocol_version", "invalid_source", "protocol_incompatible"],
+	],
 	["a number as payload", { payload: 5 }, ["invalid_payload"]],
 ])("%s", (_, members, errors) => {
 	expect(validateRemoteMessage({ ...heartbeat, ...members }).errors).toEqual(errors);

@@ -140,7 +140,7 @@ export function validateRemoteMessage(message: unknown): RemoteMessageValidation
 		[!isBlank(type) && !isKnownRemoteMessageType(type), "unknown_type"],
 		[isBlank(protocolVersion), "missing_protocol_version"],
 		[isBlank(timestamp), "missing_timestamp"],
-		[!REMOTE_MESSAGE_SOURCES.includes(String(source)), "invalid_source"],
+		[!REMOTE_MESSAGE_SOURCES.includes(textOf(source)), "invalid_source"],
 		[!isObject(payload), "invalid_payload"],
 		[!compatibility.ok, "protocol_incompatible"],
 	];
@@ -153,11 +153,11 @@ export function isRemoteMessage(message: unknown): message is RemoteMessage {
 }
 
 export function isKnownRemoteMessageType(type: unknown): boolean {
-	return messageTypes.has(String(type));
+	return messageTypes.has(textOf(type));
 }
 
 export function checkProtocolCompatibility(remoteVersion: unknown = null): ProtocolCompatibility {
-	const version = String(remoteVersion).trim();
+	const version = textOf(remoteVersion).trim();
 	const isVersion = /^\d+\.\d+\.\d+$/.test(version);
 	const range = { expectedRange: SUPPORTED_REMOTE_PROTOCOL_RANGE, remoteVersion };
 	if (isVersion && compareSemver(version, SUPPORTED_REMOTE_PROTOCOL_RANGE).ok) {
@@ -165,7 +165,7 @@ export function checkProtocolCompatibility(remoteVersion: unknown = null): Proto
 	}
 	const message = isVersion
 		? `Remote Protocol ${remoteVersion} ist nicht kompatibel mit ${SUPPORTED_REMOTE_PROTOCOL_RANGE}.`
-		: `Ungültige Remote Protocol Version: ${remoteVersion ?? "unknown"}`;
+		: `Ungültige Remote Protocol Version: ${typeof remoteVersion === "object" ? "unknown" : remoteVersion}`;
 	return { ok: false, status: "blocker", code: "remote_protocol_mismatch", message, ...range };
 }
 
@@ -186,5 +186,10 @@ function isObject(value: unknown): value is object {
 }
 
 function isBlank(value: unknown): boolean {
-	return String(value ?? "").trim() === "";
+	return textOf(value).trim() === "";
+}
+
+/** An object has no text; one from outside can even throw when it is asked for it. */
+function textOf(value: unknown): string {
+	return typeof value === "object" ? "" : String(value ?? "");
 }
