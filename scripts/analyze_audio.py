@@ -9,7 +9,7 @@ from concurrent.futures import ProcessPoolExecutor
 from threading import Thread
 
 from engine.analysis import analyse_file, analyse_song
-from engine.answer import answer
+from engine.answer import answer, reason_of
 
 # Windows can wait for no more than 61.
 MOST_PROCESSES = 60
@@ -44,7 +44,7 @@ def outcome_of(future):
         json.dumps(result, allow_nan=False)
         return result, stem
     except Exception as error:
-        return {"ok": False, "error": str(error)}, None
+        return {"ok": False, "error": reason_of(error)}, None
 
 
 def end_with_parent():

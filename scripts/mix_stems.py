@@ -5,10 +5,19 @@ mix_stems.py --stems FILE… --output FILE [--rate HZ] [--bit-depth 16|24|32] [-
 
 from argparse import ArgumentParser
 from concurrent.futures import ThreadPoolExecutor
+from contextlib import contextmanager
 
-from engine.answer import answer
-from engine.audio import WavFile, add_up, open_audio, read_stereo, resample
+from engine.answer import answer, reason_of
+from engine.audio import add_up, new_wav_file, open_audio, read_stereo, resample
 from engine.limiter import Limiter
+
+
+class UnreadableStems(Exception):
+    """Tells all of them, by their places in the list: without them, the others can be mixed."""
+
+    def __init__(self, paths, faults):
+        super().__init__("; ".join(f"{path}: {reason}" for path, reason in faults.items()))
+        self.facts = {"unreadable_stems": [place for place, path in enumerate(paths) if path in faults]}
 
 
 def mix():
@@ -20,11 +29,19 @@ def mix():
     parser.add_argument("--target-peak-dbfs", type=float, default=-1)
     options = parser.parse_args()
 
-    stems = [open_audio(path) for path in options.stems]
+    stems, faults = [], {}
+    for path in options.stems:
+        with noting_fault(path, faults):
+            stems.append(open_audio(path))
+    if faults:
+        raise UnreadableStems(options.stems, faults)
+
     limiter = Limiter(options.rate, options.target_peak_dbfs)
-    with WavFile(options.output, options.rate, options.bit_depth) as output:
-        for block in limiter.limit(sum_of(stems, options.rate)):
+    with new_wav_file(options.output, options.rate, options.bit_depth) as output:
+        for block in limiter.limit(sum_of(stems, options.rate, faults)):
             output.write(block)
+        if faults:
+            raise UnreadableStems(options.stems, faults)
 
     reply = {
         "ok": True,
@@ -40,14 +57,28 @@ def mix():
     return reply
 
 
-def sum_of(stems, rate):
+@contextmanager
+def noting_fault(path, faults):
+    try:
+        yield
+    except (OSError, RuntimeError, ValueError) as error:
+        faults[path] = reason_of(error)
+
+
+def sum_of(stems, rate, faults):
     """Stems of one rate are added first, so that only their sum needs another one."""
     with ThreadPoolExecutor() as pool:
         sums = []
         for stem_rate in dict.fromkeys(stem.samplerate for stem in stems):
-            streams = [read_stereo(stem) for stem in stems if stem.samplerate == stem_rate]
+            streams = [sound_of(stem, faults) for stem in stems if stem.samplerate == stem_rate]
             sums.append(resample(add_up(streams, pool.map), stem_rate, rate))
         yield from add_up(sums)
+
+
+def sound_of(stem, faults):
+    """A damaged stem falls silent, and the others go on: further ones can be damaged near their end."""
+    with noting_fault(stem.name, faults):
+        yield from read_stereo(stem)
 
 
 if __name__ == "__main__":

@@ -6,7 +6,7 @@ unpack_stem.py --input FILE --output FILE
 from argparse import ArgumentParser
 
 from engine.answer import answer
-from engine.audio import WavFile, open_audio, read_blocks
+from engine.audio import new_wav_file, open_audio, read_blocks
 
 
 def unpack():
@@ -17,7 +17,7 @@ def unpack():
 
     with open_audio(options.input) as stem:
         bits = 16 if stem.subtype == "PCM_16" else 24
-        with WavFile(options.output, stem.samplerate, bits, stem.channels) as output:
+        with new_wav_file(options.output, stem.samplerate, bits, stem.channels) as output:
             for block in read_blocks(stem):
                 output.write(block)
     return {"ok": True, "output_path": options.output, "output_duration_seconds": output.frames / stem.samplerate}

@@ -1,10 +1,12 @@
-import { execFileSync } from "node:child_process";
-import { readdirSync, readFileSync } from "node:fs";
+import { execFileSync, spawnSync } from "node:child_process";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { describe, expect, it } from "vitest";
+import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { generateLtcWav } from "../src/writers/timecode/ltcAudio.ts";
 import { wavFile } from "./audioFiles.ts";
 import { engine, pathOf, save } from "./engineScripts.ts";
-import { sine, Tape } from "./makeAudio.ts";
+import { noise, sine, Tape } from "./makeAudio.ts";
 
 describe("mix and timecode", () => {
 	/** The samples of a file as its 32-bit integers, channel after channel within a frame. */
@@ -45,8 +47,11 @@ describe("mix and timecode", () => {
 		expect(mix.every((sample, index) => sample === (mono[index >> 1] ?? 0) + (short[index] ?? 0))).toBe(true);
 	});
 
-	it("lowers what is too loud for the target, and only there", () => {
-		const loud = new Tape(10, 44100).add(sine(200, 0.3)).add(sine(330, 0.6), 5, 0.5);
+	it("lowers what is too loud for the target, from the first sample on, and only there", () => {
+		const loud = new Tape(10, 44100)
+			.add(sine(200, 0.3))
+			.add(() => 0.6, 0, 0.0005)
+			.add(sine(330, 0.6), 5, 0.5);
 		const stem = save("loud.wav", loud.toWav());
 		const output = pathOf("limited.wav");
 		const reply = engine("mix_stems.py", [
@@ -58,7 +63,7 @@ describe("mix and timecode", () => {
 		expect(reply.peak_after_limit_dbfs).toBeLessThanOrEqual(-0.99);
 		const samples = samplesOf(output);
 		expect(highestOf(samples) / 2 ** 31).toBeCloseTo(0.891, 2);
-		expect(highestOf(samples.subarray(0, 4 * 96000)) / 2 ** 31).toBeCloseTo(0.6, 2);
+		expect(highestOf(samples.subarray(96000, 4 * 96000)) / 2 ** 31).toBeCloseTo(0.6, 2);
 	});
 
 	it("makes an empty mix of a stem without audio", () => {
@@ -86,10 +91,35 @@ describe("mix and timecode", () => {
 		}
 	});
 
-	it("leaves no mix behind when a stem is missing", () => {
-		const reply = engine("mix_stems.py", ["--stems", pathOf("gone.wav"), "--output", pathOf("never.wav")]);
-		expect(reply).toMatchObject({ ok: false, error: expect.stringContaining("gone.wav") });
+	it("names all stems that it cannot read, and leaves no mix behind", () => {
+		const [good, packed, cut] = ["good.wav", "packed.flac", "cut.flac"].map(pathOf) as [
+			string,
+			string,
+			string,
+		];
+		save("good.wav", new Tape(20, 44100).add(noise(0.1)).toWav());
+		execFileSync("ffmpeg", ["-v", "error", "-i", good, packed]);
+		writeFileSync(cut, readFileSync(packed).subarray(0, 500_000));
+		const mix = (...stems: string[]) =>
+			engine("mix_stems.py", ["--stems", ...stems, "--output", pathOf("never.wav")]);
+		const missing = mix(pathOf("gone.wav"), good);
+		expect(missing).toMatchObject({
+			ok: false,
+			error: expect.stringContaining("ENOENT: "),
+			unreadable_stems: [0],
+		});
+		expect(mix(good, cut, packed, cut)).toMatchObject({ ok: false, unreadable_stems: [1, 3] });
 		expect(readdirSync(pathOf("")).filter((name) => name.startsWith("never"))).toEqual([]);
+	});
+
+	it("says in the system's words why there is no room for a file", () => {
+		const stem = save("long.wav", new Tape(20, 44100).toWav());
+		const limited = 'ulimit -f 100; exec python3 "$@"';
+		const program = join(applicationRoot, "scripts/mix_stems.py");
+		const args = ["-c", limited, "sh", program, "--stems", stem, "--output", pathOf("too long.wav")];
+		const reply = JSON.parse(spawnSync("sh", args, { encoding: "utf8" }).stdout);
+		expect(reply).toMatchObject({ ok: false, error: "EFBIG: File too large" });
+		expect(readdirSync(pathOf("")).filter((name) => name.startsWith("too long"))).toEqual([]);
 	});
 
 	it.each(["left", "right"])(

@@ -2,6 +2,7 @@
 
 import json
 import sys
+from errno import errorcode
 
 
 def answer(work):
@@ -9,9 +10,16 @@ def answer(work):
     try:
         record = work()
     except Exception as error:
-        record = failure("engine_failed", str(error) or type(error).__name__)
+        record = {**failure("engine_failed", reason_of(error)), **getattr(error, "facts", {})}
     reply(record)
     sys.exit(0 if record["ok"] else 1)
+
+
+def reason_of(error):
+    """The system's errors begin with their code: the application knows what each means for its user."""
+    if isinstance(error, OSError) and error.errno in errorcode:
+        return f"{errorcode[error.errno]}: {str(error).partition('] ')[2]}"
+    return str(error) or type(error).__name__
 
 
 def reply(record):

@@ -1,8 +1,11 @@
 """The one way in which the engine reads and writes audio files."""
 
 import os
+from contextlib import contextmanager, suppress
+from errno import EBUSY
 from itertools import chain
 from math import ceil, gcd
+from time import monotonic, sleep
 
 import numpy as np
 import soundfile
@@ -16,6 +19,8 @@ WAV_ENCODINGS = {16: "PCM_16", 24: "PCM_24", 32: "PCM_32"}
 BLOCK_SECONDS = 4
 # 60 dB above full scale; what reaches further are other bytes, read as floating-point samples.
 HIGHEST_PEAK = 1000
+# As long as the application waits for others that hold its files.
+PATIENCE_SECONDS, PAUSE_SECONDS = 5, 0.05
 NO_SOUND = np.zeros((0, 2), np.float32)
 
 
@@ -76,27 +81,41 @@ def with_following(blocks):
         block = following
 
 
-class WavFile:
+@contextmanager
+def new_wav_file(path, rate, bits, channels=2):
     """A file in the making. It appears under its name only when it is whole."""
+    unfinished = f"{path}.{os.getpid()}.part"
+    try:
+        with soundfile.SoundFile(unfinished, "w", rate, channels, WAV_ENCODINGS[bits], format="WAV") as audio:
+            yield WavWriter(audio, bits)
+        put_in_place(unfinished, path)
+    except soundfile.SoundFileError:
+        # The library hides what the system says, for example of a full disk. Whoever writes on hears it.
+        with open(unfinished, "ab") as file:
+            file.write(bytes(2**20))
+        raise
+    finally:
+        with suppress(OSError):
+            os.remove(unfinished)
 
-    def __init__(self, path, rate, bits, channels=2):
-        self.path, self.unfinished = path, f"{path}.{os.getpid()}.part"
-        self.bits, self.steps = bits, 2 ** (bits - 1)
+
+def put_in_place(unfinished, path):
+    """On Windows, a virus scanner can hold a new file for a moment."""
+    give_up_at = monotonic() + PATIENCE_SECONDS
+    while True:
+        try:
+            return os.replace(unfinished, path)
+        except PermissionError as error:
+            if monotonic() > give_up_at:
+                raise OSError(EBUSY, "open in another program or write-protected", path) from error
+        sleep(PAUSE_SECONDS)
+
+
+class WavWriter:
+    def __init__(self, audio, bits):
+        self.audio, self.bits, self.steps = audio, bits, 2 ** (bits - 1)
         self.dither = np.random.default_rng(0)
         self.frames, self.highest_step = 0, 0
-        self.audio = soundfile.SoundFile(
-            self.unfinished, "w", rate, channels, WAV_ENCODINGS[bits], format="WAV"
-        )
-
-    def __enter__(self):
-        return self
-
-    def __exit__(self, failure, *_):
-        self.audio.close()
-        if failure:
-            os.remove(self.unfinished)
-        else:
-            os.replace(self.unfinished, self.path)
 
     def write(self, block):
         samples = np.multiply(block, self.steps, dtype=np.float64)

@@ -42,6 +42,8 @@ def glide(start, own, later):
     allowed = np.concatenate([own, later])
     ramp = FALL * np.arange(len(allowed))
     in_time = np.minimum.accumulate((allowed + ramp)[::-1])[::-1] - ramp
+    # A song can begin with a hit. Nothing was heard before, so nothing leaps.
+    start = min(start, in_time[0])
     highest = np.concatenate([[start], np.minimum(own, in_time[1 : len(own) + 1])])
     ramp = RISE * np.arange(len(highest))
     return np.minimum.accumulate(highest - ramp) + ramp
