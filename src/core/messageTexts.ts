@@ -282,6 +282,12 @@ export const MESSAGE_TEXTS = {
 		en: "The set was not converted for Live 11 and opens only in Live 12 ({error}).",
 	},
 
+	// Why an export for the lighting desk did not succeed, where it is nothing that the user knows.
+	desk_failed: {
+		de: "Ein Fehler in GigLoom kam dazwischen ({text}). Noch einmal exportieren. Hilft das nicht, GigLoom neu installieren.",
+		en: "A fault in GigLoom came between ({text}). Export again. If that does not help, install GigLoom again.",
+	},
+
 	// What the main process says by itself.
 	export_still_runs: {
 		de: "Ein Export läuft noch. Bitte warten, bis er fertig ist.",

@@ -41,5 +41,6 @@ test("an error of the disk says what that means, and any other keeps its words",
 	const inEnglish = (error: string) => wordMessage(messageOfError(error), "en");
 	const full = "ENOSPC: no space left on device, write";
 	expect(inEnglish(full)).toBe(`There is no room left on the disk. (${full})`);
+	expect(inEnglish(`Failed to write info files: ${full}`)).toBe(inEnglish(full));
 	expect(inEnglish("There are no stems.")).toBe("There are no stems.");
 });

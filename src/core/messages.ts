@@ -95,17 +95,22 @@ export function messageOfIssue({ code, entityName, message, suggestion, details 
 
 const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_place">([
 	["ENOSPC", "disk_full"],
+	["EDQUOT", "disk_full"],
 	["EACCES", "disk_refused"],
 	["EPERM", "disk_refused"],
 	["EROFS", "disk_refused"],
 	["ENOENT", "disk_no_place"],
+	["ENOTDIR", "disk_no_place"],
 ]);
 
-/** What an error tells the user. The system's begin with a code: "ENOSPC: no space left on device, write". */
-export function messageOfError(error: string): Message {
-	const [systemCode = ""] = error.split(":");
+/** As the system begins its errors, also behind other words: "ENOSPC: no space left on device, write". */
+const DISK_ERROR = new RegExp(`\\b(${[...DISK_ERRORS.keys()].join("|")}): .*`, "s");
+
+/** What an error tells the user. Others than the system's may have a text of their own around them. */
+export function messageOfError(error: string, otherwise: "as_it_is" | "desk_failed" = "as_it_is"): Message {
+	const [reason = "", systemCode = ""] = DISK_ERROR.exec(error) ?? [];
 	const code = DISK_ERRORS.get(systemCode);
-	return code ? tell(code, { error }) : tell("as_it_is", { text: error });
+	return code ? tell(code, { error: reason }) : tell(otherwise, { text: error });
 }
 
 export function isMessage(value: unknown): value is Message {

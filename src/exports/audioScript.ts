@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { computeAnalysisTimeoutMs } from "../analysis/engine/analysisTimeout.ts";
 import { detectPythonExecutable } from "../analysis/engine/audioEngineSubprocess.ts";
@@ -7,6 +7,7 @@ import { isRecord } from "../core/isRecord.ts";
 import { sizeOf } from "../import/projectFs.ts";
 import { applicationRoot } from "../services/applicationRoot.ts";
 import type { MixMeta } from "./mixRecords.ts";
+import { removeUnfinishedFiles } from "./outdatedFiles.ts";
 
 /** A program of the audio engine that makes one audio file out of others. */
 export interface AudioScript {
@@ -14,6 +15,16 @@ export interface AudioScript {
 	file: string;
 	/** Names the packaged program's copy. */
 	variable: string;
+}
+
+/** Without these, which it names by their places in the list, the mixer can mix the others. */
+export class UnreadableStems extends Error {
+	constructor(
+		message: string,
+		readonly places: readonly unknown[],
+	) {
+		super(message);
+	}
 }
 
 /** Gives the script's reply; rejects with the reason when there is no new file. */
@@ -33,7 +44,8 @@ export async function runAudioScript(
 	);
 	const cwd = process.env.GIGLOOM_PY_CWD || undefined;
 	const end = await runToEnd(python, [path, ...args, "--output", outputPath], { cwd, timeoutMs });
-	if (end.exitCode === null) removeUnfinished(outputPath);
+	// A script that was ended cannot tidy up after itself.
+	if (end.exitCode === null) removeUnfinishedFiles(dirname(outputPath), basename(outputPath));
 	if (end.timedOut) {
 		throw new Error(
 			`The ${script.title.toLowerCase()} took longer than ${timeoutMs / 1000} s and was ended.`,
@@ -47,21 +59,13 @@ function pathOf({ file, variable }: AudioScript): string {
 	return packaged && existsSync(packaged) ? packaged : join(applicationRoot, "scripts", file);
 }
 
-/** A script that was ended cannot tidy up after itself. */
-function removeUnfinished(outputPath: string): void {
-	const folder = dirname(outputPath);
-	const unfinished = readdirSync(folder).filter(
-		(name) => name.startsWith(`${basename(outputPath)}.`) && name.endsWith(".part"),
-	);
-	for (const name of unfinished) rmSync(join(folder, name), { force: true });
-}
-
 function replyOf({ file }: AudioScript, { stdout, stderr, exitCode }: ProcessEnd): MixMeta {
 	const reply = parseReply(stdout);
 	if (isMixMeta(reply)) return reply;
-	const reason = isRecord(reply) ? reply.error : null;
+	const { error, unreadable_stems: unreadable } = isRecord(reply) ? reply : {};
 	const output = stderr.trim() || (isRecord(reply) ? "" : stdout.trim());
-	throw new Error(String(reason || `${file} exited with code ${exitCode}: ${output}`));
+	const reason = String(error || `${file} exited with code ${exitCode}: ${output}`);
+	throw Array.isArray(unreadable) ? new UnreadableStems(reason, unreadable) : new Error(reason);
 }
 
 function parseReply(stdout: string): unknown {

@@ -1,6 +1,7 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { wavFile } from "../../test/audioFiles.ts";
 import { sine, Tape } from "../../test/makeAudio.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import type { DeskSong, DeskStem } from "../planning/setlist/deskProject.ts";
@@ -8,6 +9,7 @@ import { setApplicationFolders } from "../services/applicationPaths.ts";
 import { runCuePointsExportFlow } from "./cuePoints/cuePointsFlow.ts";
 import { prepareCuePointsExportPayload, prepareLightshowExportPayload } from "./exportPayloads.ts";
 import { exportLightshowBundleCached } from "./lightshow/lightshowBundle.ts";
+import type { TellSong } from "./songMixes.ts";
 
 const folder = temporaryFolder(afterAll);
 const bass = join(folder, "Bass.wav");
@@ -37,10 +39,15 @@ async function exportLightshow(outputDir: string, songs: DeskSong[], options = {
 	return exportLightshowBundleCached({ songs }, outputDir, prepared.payload.options, () => {});
 }
 
-async function exportCuePoints(outputDir: string, songs: DeskSong[], options = {}) {
+async function exportCuePoints(
+	outputDir: string,
+	songs: DeskSong[],
+	options = {},
+	onSong: TellSong = () => {},
+) {
 	const prepared = prepareCuePointsExportPayload({ project: { songs }, outputDir, options }, 30);
 	if (!prepared.ok) return expect.fail(prepared.error);
-	return runCuePointsExportFlow({ songs }, outputDir, { ...prepared.payload.options, ...options }, () => {});
+	return runCuePointsExportFlow({ songs }, outputDir, { ...prepared.payload.options, ...options }, onSong);
 }
 
 test("both exports deliver every song that they can, and say what became of the others", async () => {
@@ -126,6 +133,51 @@ test("a second export takes the files of the first one with it, and no others", 
 		["01_Finale_01-00-00-00.csv"],
 	]);
 	expect(readdirSync(join(target, "Lightshow"))).toContain("keep.txt");
+});
+
+test("a stem that is gone or damaged does not cost its song the others, and can be back tomorrow", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const [gone, damaged] = [join(target, "Gone.wav"), join(target, "Damaged.wav")];
+	const samples = new Float32Array(6 * 48000).fill(1e9, 5 * 48000);
+	writeFileSync(damaged, wavFile({ encoding: 3, bitDepth: 32, data: new Uint8Array(samples.buffer) }));
+	const songs = [song("Intro", [{ path: gone }, {}, { path: damaged }])];
+	const exportFaults = async () => {
+		const { ok, songResults, warnings } = await exportLightshow(target, songs);
+		const [{ mixMeta, faults } = expect.fail()] = songResults;
+		return { ok, stems: mixMeta?.stems?.length, faults, warnings };
+	};
+	const unreadable = { code: "source_unreadable", values: { file: "Damaged.wav" } };
+	expect(await exportFaults()).toEqual({
+		ok: true,
+		stems: 1,
+		faults: [{ code: "source_missing", values: { file: "Gone.wav" } }, unreadable],
+		warnings: [
+			"Song „Intro“: Quelldatei fehlt: Gone.wav",
+			"Song „Intro“: Quelldatei nicht lesbar: Damaged.wav",
+		],
+	});
+	copyFileSync(bass, gone);
+	expect(await exportFaults()).toMatchObject({ stems: 2, faults: [unreadable] });
+});
+
+test("songs that changed places need room for one more song, also after an export that was cut off", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const [a, b, c] = ["A", "B", "C"].map((name) => song(name, [{}]));
+	if (!a || !b || !c) return expect.fail();
+	const list = () => readdirSync(join(target, "CuePoints/Songs"));
+	const listAtEachSong: string[][] = [];
+	await exportCuePoints(target, [a, b, c]);
+	await exportCuePoints(target, [b, a, c], {}, () => listAtEachSong.push(list()));
+	expect(listAtEachSong).toEqual([
+		["A_01-00-00-00.wav", "B_02-00-00-00.wav", "C_03-00-00-00.wav"],
+		["B_01-00-00-00.wav", "B_02-00-00-00.wav", "C_03-00-00-00.wav"],
+		["A_02-00-00-00.wav", "B_01-00-00-00.wav", "C_03-00-00-00.wav"],
+	]);
+	await exportCuePoints(target, [c, b, a], {}, (number) => {
+		if (number === 3) throw new Error("The power is gone.");
+	});
+	await exportCuePoints(target, [a, b, c]);
+	expect(list()).toEqual(["A_01-00-00-00.wav", "B_02-00-00-00.wav", "C_03-00-00-00.wav"]);
 });
 
 test("an export that cannot begin writes nothing and says why", async () => {

@@ -1,21 +1,56 @@
-import { readFileSync, rmSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../core/isRecord.ts";
+import { writeFileSafely } from "../services/safeFiles.ts";
 
 /**
  * What the last export's own record says; nothing where there is none, or it is damaged. A slot names the audio of
  * its song also when that song failed: then an older export may have left it.
  */
 export function readLastExport(recordPath: string) {
-	let record: unknown = null;
+	const { slotPlan, songs, unfinished } = readRecord(recordPath);
+	const slots = isRecord(slotPlan) ? slotPlan.songSlots : null;
+	return { slots: [...recordsOf(slots), ...recordsOf(unfinished)], songs: recordsOf(songs) };
+}
+
+/**
+ * To be called before an export. Gives the function that then removes what the last one left: the audio in one
+ * slot, which makes room for the next song, or all of it.
+ */
+export function followLastExport(
+	recordPath: string,
+	songsDir: string,
+	slots: readonly { filename: string }[],
+): (slotIndex?: number) => void {
+	const last = readLastExport(recordPath);
+	const { unfinished, ...record } = readRecord(recordPath);
+	// An export that is cut off writes no record of its own, and the next one has to know what it left.
+	writeSideFile(recordPath, JSON.stringify({ ...record, unfinished: [...recordsOf(unfinished), ...slots] }));
+	const names = slots.map(({ filename }) => filename);
+	return (slotIndex) => {
+		const outdated = last.slots.filter((slot) => slotIndex === undefined || slot.slotIndex === slotIndex);
+		const lastNames = outdated.map(({ filename }) => filename);
+		removeOutdatedFiles(songsDir, lastNames, names);
+	};
+}
+
+/** The songs serve without it. */
+export function writeSideFile(path: string, text: string): void {
 	try {
-		record = JSON.parse(readFileSync(recordPath, "utf8"));
+		writeFileSafely(path, text);
+	} catch {
+		// The operator still has all that the desk takes.
+	}
+}
+
+function readRecord(path: string): Record<string, unknown> {
+	try {
+		const record: unknown = JSON.parse(readFileSync(path, "utf8"));
+		return isRecord(record) ? record : {};
 	} catch {
 		// The first export into this folder.
+		return {};
 	}
-	const { slotPlan, songs } = isRecord(record) ? record : {};
-	const slots = isRecord(slotPlan) ? slotPlan.songSlots : null;
-	return { slots: recordsOf(slots), songs: recordsOf(songs) };
 }
 
 function recordsOf(list: unknown): Record<string, unknown>[] {
@@ -37,11 +72,22 @@ export function removeOutdatedFiles(
 	const current = new Set(names.map(nameOnDisk));
 	for (const name of lastNames) {
 		if (typeof name !== "string" || !OWN_NAME.test(name) || current.has(nameOnDisk(name))) continue;
-		try {
-			rmSync(join(folder, name), { force: true });
-		} catch {
-			// Another program holds it, or it is a folder.
-		}
+		removeFile(join(folder, name));
+	}
+}
+
+/** Removes what a cut-off work left of new audio: of all files, or of those whose names begin so. */
+export function removeUnfinishedFiles(folder: string, beginning = ""): void {
+	for (const name of readdirSync(folder)) {
+		if (name.startsWith(beginning) && /\.wav\.[\w-]+\.part$/.test(name)) removeFile(join(folder, name));
+	}
+}
+
+function removeFile(path: string): void {
+	try {
+		rmSync(path, { force: true });
+	} catch {
+		// Another program holds it, or it is a folder.
 	}
 }
 

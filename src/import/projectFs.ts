@@ -98,12 +98,13 @@ export function explainLinkedProject(root: string): string | null {
 }
 
 /**
- * Throws where no folder can be made. Node's own way to make the folders above too never returns there when
- * the place lies below one of Linux's process folders.
+ * Throws with the system's reason where no folder can be made. Node's own way to make the folders above too gives
+ * another one for protected disks, and never returns when the place lies below one of Linux's process folders.
  */
-function makeFolder(path: string): void {
+export function makeFolder(path: string): void {
 	if (existsSync(path)) return;
-	makeFolder(dirname(path));
+	const parent = dirname(path);
+	if (parent !== path) makeFolder(parent);
 	mkdirSync(path);
 }
 

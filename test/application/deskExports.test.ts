@@ -1,14 +1,16 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { rockBeat } from "../makeAudio.ts";
+import { chord, rockBeat } from "../makeAudio.ts";
 import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
 import { dropOnSetlist } from "./startApplication.ts";
 
 test("a lighting operator gets the songs, and hears which one is missing", async (context) => {
 	const home = createMusiciansHome(context);
 	const stems = join(home, "Stems");
-	for (const name of ["Eis", "Feuer", "Wind"]) record(join(stems, name), 120, { Drums: rockBeat });
+	for (const name of ["Eis", "Feuer", "Wind"]) {
+		record(join(stems, name), 120, { Drums: rockBeat, Bass: chord([36]) });
+	}
 	const { page, texts, ...gigLoom } = await openGigLoom(context, home, "de");
 	const chooseInMenu = async (entry: string) => {
 		await page.getByRole("menuitem", { name: "Datei" }).click();
@@ -34,12 +36,16 @@ test("a lighting operator gets the songs, and hears which one is missing", async
 	const lightshow = ["Eis_02-00-00-00.wav", "Feuer_03-00-00-00.wav", "Wind_04-00-00-00.wav"];
 	expect(readdirSync(join(home, "Lightshow/Songs"))).toEqual(lightshow);
 
-	writeFileSync(join(stems, "Feuer/Drums.wav"), "no audio");
+	for (const stem of ["Drums", "Bass"]) writeFileSync(join(stems, `Feuer/${stem}.wav`), "no audio");
+	rmSync(join(stems, "Wind/Bass.wav"));
+	// There is no file manager.
+	writeFileSync(join(home, "bin/xdg-open"), "#!/bin/sh\nexit 3\n");
 	await chooseInMenu("CuePoints exportieren…");
 	await gigLoom.chooseFolder(home);
-	await page.getByText("2 Song(s) exportiert — Ordner geöffnet. Ohne Audio: Feuer.").waitFor();
+	const exported = `2 Song(s) exportiert nach ${home}/CuePoints. Ohne Audio: Feuer. Unvollständig: Wind.`;
+	await page.getByText(exported).waitFor();
 	await gigLoom.press("err.banner.details");
-	await page.getByText(/^Feuer: .*Drums\.wav/).waitFor();
+	await page.getByText(/^Feuer: Quelldatei nicht lesbar: .*\nWind: Quelldatei fehlt: Bass\.wav$/).waitFor();
 	expect(readdirSync(join(home, "CuePoints/Songs"))).toEqual(["Eis_01-00-00-00.wav", "Wind_03-00-00-00.wav"]);
 	expect(readdirSync(join(home, "CuePoints/Cues"))).toHaveLength(3);
 });

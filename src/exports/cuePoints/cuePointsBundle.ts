@@ -1,15 +1,17 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { rmSync } from "node:fs";
+import { join, relative } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { twoDigits } from "../../core/text.ts";
-import { renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
+import { makeFolder } from "../../import/projectFs.ts";
+import { writeFileSafely } from "../../services/safeFiles.ts";
 import {
 	framesPerSecondForRate,
 	resolveLightshowSlotPlan,
 	type SongSlot,
 } from "../../writers/timecode/slotPlanner.ts";
-import { readLastExport, removeOutdatedFiles } from "../outdatedFiles.ts";
+import { readLastExport, removeOutdatedFiles, writeSideFile } from "../outdatedFiles.ts";
+import type { DeskBundle } from "../songMixes.ts";
 import type {
 	CuePointsManifest,
 	CuePointsOptions,
@@ -22,13 +24,13 @@ import { stripeTimecode } from "./ltcStriper.ts";
 
 export const CUEPOINTS_BUNDLE_VERSION = 1;
 
-const FOLDER = "CuePoints";
-const CUES = join(FOLDER, "Cues");
-const SONGS = join(FOLDER, "Songs");
+export const CUEPOINTS: DeskBundle = { folder: "CuePoints", record: "manifest.json" };
+
+const CUES = join(CUEPOINTS.folder, "Cues");
 
 /**
- * Writes what the cue-point tool imports: for each song its audio, which is moved there, and a sheet with a cue for
- * every section. A song that fails does not keep the others back.
+ * Writes what the cue-point tool imports beside the songs' audio: for each a sheet with a cue for every section. A
+ * song that fails does not keep the others back.
  */
 export async function exportCuePointsBundle(
 	songs: readonly CuePointsSong[],
@@ -55,7 +57,7 @@ export async function exportCuePointsBundle(
 	if (slotPlan.error) return manifest;
 	manifest.slotPlan = slotPlan;
 	try {
-		for (const folder of [CUES, SONGS]) mkdirSync(join(outputDir, folder), { recursive: true });
+		makeFolder(join(outputDir, CUES));
 	} catch (error) {
 		return { ...manifest, error: `Cannot create output dirs: ${errorMessage(error)}` };
 	}
@@ -67,9 +69,16 @@ export async function exportCuePointsBundle(
 	manifest.ok = manifest.songs.some(({ ok }) => ok);
 	if (!manifest.ok) manifest.error = manifest.songs[0]?.error ?? null;
 
-	const manifestPath = join(outputDir, FOLDER, "manifest.json");
-	removeLastFiles(manifestPath, outputDir, slotPlan.songSlots, options);
-	const guidePath = join(outputDir, FOLDER, "README_CuePoints_Import.txt");
+	const manifestPath = join(outputDir, CUEPOINTS.folder, CUEPOINTS.record);
+	removeOutdatedFiles(
+		join(outputDir, CUES),
+		// With its folders, in the way of the system that wrote it.
+		readLastExport(manifestPath).songs.map(({ cueFile }) =>
+			String(cueFile).replace(/^CuePoints[\\/]Cues[\\/]/, ""),
+		),
+		slotPlan.songSlots.map((slot) => cueSheetName(slot, options.format)),
+	);
+	const guidePath = join(outputDir, CUEPOINTS.folder, "README_CuePoints_Import.txt");
 	writeSideFile(guidePath, buildImportGuide(slotPlan, songs, options));
 	writeSideFile(manifestPath, JSON.stringify(manifest, null, 2));
 	return manifest;
@@ -103,13 +112,12 @@ async function exportSong(
 		error: null,
 	};
 	try {
+		const { missing, ...audio } = await finishAudio(song, timing, options);
+		if (missing) warnings.push(missing);
+		else Object.assign(result, { songWav: relative(outputDir, song.programWavPath ?? ""), ...audio });
 		const cueFile = join(CUES, cueSheetName(slot, format));
 		writeFileSafely(join(outputDir, cueFile), format === "tab" ? formatCueTab(rows) : formatCueCsv(rows));
 		result.cueFile = cueFile;
-		const songWav = join(SONGS, slot.filename);
-		const audio = await deliverAudio(song, join(outputDir, songWav), timing, options);
-		if (audio.missing) warnings.push(audio.missing);
-		else Object.assign(result, { songWav, ...audio });
 		result.ok = true;
 	} catch (error) {
 		result.error = errorMessage(error);
@@ -117,24 +125,21 @@ async function exportSong(
 	return result;
 }
 
-/** Gives why there is none, where the cues serve without it. */
-async function deliverAudio(
+/** The mix is where it belongs. Where its timecode has to be on it and is not, there is no audio. */
+async function finishAudio(
 	{ programWavPath, durationSeconds }: CuePointsSong,
-	target: string,
 	{ slot, slotSeconds, framesPerSecond }: Pick<CueSheetInput, "slot" | "slotSeconds" | "framesPerSecond">,
 	{ stripeLtc, ltcChannel: channel }: CuePointsOptions,
 ): Promise<{ missing?: string; stripeMeta?: object }> {
 	if (!programWavPath) return { missing: "no programWavPath — no track audio delivered" };
-	if (!stripeLtc) {
-		renameSafely(programWavPath, target);
-		return {};
-	}
+	if (!stripeLtc) return {};
 	if (durationSeconds <= 0) return { missing: "striping skipped: durationSeconds missing/invalid" };
 	const seconds = Math.min(durationSeconds, slotSeconds);
 	const timecode = { start: slot.tcStart, fps: framesPerSecond, durationSeconds: seconds, channel };
 	try {
-		return { stripeMeta: await stripeTimecode(programWavPath, target, timecode) };
+		return { stripeMeta: await stripeTimecode(programWavPath, timecode) };
 	} catch (error) {
+		rmSync(programWavPath, { force: true });
 		return { missing: `striping failed: ${errorMessage(error)}` };
 	}
 }
@@ -144,33 +149,4 @@ function cueSheetName(
 	format: CuePointsOptions["format"],
 ): string {
 	return `${twoDigits(slotIndex + 1)}_${sanitizedSongName}_${tcStart.filename}.${format}`;
-}
-
-function removeLastFiles(
-	manifestPath: string,
-	outputDir: string,
-	slots: readonly SongSlot[],
-	{ format }: CuePointsOptions,
-): void {
-	const last = readLastExport(manifestPath);
-	removeOutdatedFiles(
-		join(outputDir, CUES),
-		// With its folders, in the way of the system that wrote it.
-		last.songs.map(({ cueFile }) => String(cueFile).replace(/^CuePoints[\\/]Cues[\\/]/, "")),
-		slots.map((slot) => cueSheetName(slot, format)),
-	);
-	removeOutdatedFiles(
-		join(outputDir, SONGS),
-		last.slots.map(({ filename }) => filename),
-		slots.map(({ filename }) => filename),
-	);
-}
-
-/** The cues and the audio serve without it. */
-function writeSideFile(path: string, text: string): void {
-	try {
-		writeFileSafely(path, text);
-	} catch {
-		// The operator still has all that the tool imports.
-	}
 }

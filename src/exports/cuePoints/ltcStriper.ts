@@ -1,5 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { generateLtcWav } from "../../writers/timecode/ltcAudio.ts";
 import type { SlotTimecode } from "../../writers/timecode/slotPlanner.ts";
 import { type AudioScript, runAudioScript } from "../audioScript.ts";
@@ -11,19 +13,18 @@ const STRIPER: AudioScript = {
 	variable: "GIGLOOM_STRIPE_SCRIPT",
 };
 
-/** Copies a song's audio with its timecode on one of the two channels. Rejects with the reason. */
+/** Puts a song's timecode on one of the two channels of its audio. Rejects with the reason. */
 export async function stripeTimecode(
 	programWavPath: string,
-	outputPath: string,
 	timecode: { start: SlotTimecode; fps: number; durationSeconds: number; channel: "left" | "right" },
 ): Promise<MixMeta> {
 	const { start, fps, durationSeconds, channel } = timecode;
 	const { hh: hours, mm: minutes, ss: seconds, ff: frames } = start;
-	const ltcWavPath = `${programWavPath}.${randomUUID()}.ltc.wav`;
+	const ltcWavPath = join(tmpdir(), `gigloom_ltc_${randomUUID()}.wav`);
 	try {
 		const startTimecode = { hours, minutes, seconds, frames };
 		generateLtcWav({ filePath: ltcWavPath, durationSeconds, fps, startTimecode });
-		return await runAudioScript(STRIPER, [programWavPath], outputPath, [
+		return await runAudioScript(STRIPER, [programWavPath], programWavPath, [
 			...["--program", programWavPath, "--ltc", ltcWavPath, "--ltc-channel", channel],
 		]);
 	} finally {

@@ -1,3 +1,4 @@
+import type { Message } from "../../core/messages.ts";
 import type { SlotPlan, SongSlot } from "../../writers/timecode/slotPlanner.ts";
 import type { MixMeta } from "../mixRecords.ts";
 
@@ -22,6 +23,9 @@ export interface LightshowSongResult extends SongSlot {
 	status: "exported" | "skipped" | "failed";
 	skipReason?: SkipReason;
 	mixMeta: MixMeta | null;
+	/** Why there is no mix, or which stems it lacks. */
+	faults: Message[];
+	/** Why there is no mix. */
 	error: string | null;
 	hasOwnTimecode: boolean;
 }
@@ -34,7 +38,7 @@ export interface LightshowManifest {
 	outputDir: string;
 	songsDir: string | null;
 	infoFiles: { txt: string; json: string; csv: string } | null;
-	slotPlan: SlotPlan | null;
+	slotPlan: SlotPlan;
 	songResults: LightshowSongResult[];
 	/** Missing when the export broke off. */
 	summary?: Record<LightshowSongResult["status"], number>;

@@ -6,7 +6,8 @@ import {
 	prepareCuePointsExportPayload,
 	prepareLightshowExportPayload,
 } from "../../exports/exportPayloads.ts";
-import { exportLightshowBundleCached, type TellSong } from "../../exports/lightshow/lightshowBundle.ts";
+import { exportLightshowBundleCached } from "../../exports/lightshow/lightshowBundle.ts";
+import type { TellSong } from "../../exports/songMixes.ts";
 import type { DeskProject } from "../../planning/setlist/deskProject.ts";
 import { getLanguage } from "../../services/language.ts";
 import { writeMainLog } from "../../services/log.ts";

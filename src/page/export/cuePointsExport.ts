@@ -1,13 +1,13 @@
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { CuePointsExportResult, CuePointsSongResult } from "../../exports/cuePoints/cuePointsRecords.ts";
 import type { CuePointsExportPayload } from "../../exports/exportPayloads.ts";
-import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
+import { buildDeskProject, type DeskProject } from "../../planning/setlist/deskProject.ts";
+import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { gigLoom } from "../bridge.ts";
 import { hideNotice, showNotice } from "../notices.ts";
-import { showFile } from "../project/shownPlaces.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
-import { errorText, t } from "../texts/texts.ts";
+import { t } from "../texts/texts.ts";
 import { explainSong, failureOf, isDeskExportRefused } from "./deskSongs.ts";
 
 /** All that there is to choose is the folder. */
@@ -16,6 +16,7 @@ export async function openCuePointsExport(): Promise<void> {
 	const { songs, project } = state;
 	if (!gigLoom.cuepoints) return showNotice("error", title, t("cue.export.unavailable"));
 	if (isDeskExportRefused(title)) return;
+	if (!hasRoomForTimecode(songs.length)) return showNotice("error", title, t("cue.export.dayFull"));
 	const { sampleRate, bitDepth } = project.settings;
 	update({ cuePointsSong: 0 });
 	let stopListening: (() => void) | undefined;
@@ -34,41 +35,58 @@ export async function openCuePointsExport(): Promise<void> {
 		if (answer.ok) tellOfSongs(answer, request);
 		else showNotice("error", title, t("cue.export.failed"), { detail: failureOf(answer) });
 	} catch (error) {
-		showNotice("error", title, t("cue.export.failed"), { detail: errorText(errorMessage(error)) });
+		const detail = failureOf({ error: errorMessage(error) });
+		showNotice("error", title, t("cue.export.failed"), { detail });
 	} finally {
 		stopListening?.();
 		update({ cuePointsSong: null });
 	}
 }
 
-/** The bundle counts as much as it has audio: cues alone give the operator no track. */
-function tellOfSongs(
-	{ cuepoints, lightshow }: CuePointsExportResult,
+async function tellOfSongs(
+	answer: CuePointsExportResult,
 	{ project, outputDir }: CuePointsExportPayload,
-): void {
+): Promise<void> {
+	const { exported, isWhole, notes, detail } = describeBundle(answer, project);
+	const tell = (outcome: string) => {
+		const message = [outcome, ...notes].join(" ");
+		showNotice(isWhole ? "success" : "error", t("cue.export.title"), message, { detail });
+	};
+	if (exported === 0) return tell(t("cue.export.failed"));
+	tell(t("cue.export.success", { n: exported }));
+	const place = `${outputDir}/CuePoints`;
+	const opened = await gigLoom.revealFileInFinder?.({ path: place });
+	if (!opened?.ok) tell(t("cue.export.place", { n: exported, place }));
+}
+
+/** The bundle counts as much as it has audio: cues alone give the operator no track. */
+function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs: planned }: DeskProject) {
 	const songs = cuepoints?.songs ?? [];
 	const mixOf = ({ slotIndex }: CuePointsSongResult) => lightshow?.songResults[slotIndex];
+	const faultsOf = (song: CuePointsSongResult) => {
+		const mix = mixOf(song);
+		return [mix && explainSong(mix), song.error && failureOf(song)].filter(Boolean).join(" · ");
+	};
 	const silent = songs.filter(({ songWav }) => songWav === null);
+	const incomplete = songs.filter((song) => song.songWav !== null && faultsOf(song));
 	const cut = songs.filter(({ slotIndex, cueCount }) => {
-		return cueCount < (project.songs[slotIndex]?.sections.length ?? 0);
+		return cueCount < (planned[slotIndex]?.sections.length ?? 0);
 	});
 	const exported = songs.length - silent.length;
 	// A speech between two songs has no audio, and needs none.
-	const isWhole =
-		exported > 0 && cut.length === 0 && silent.every((song) => mixOf(song)?.status === "skipped");
-	const message = [
-		exported > 0 ? t("cue.export.success", { n: exported }) : t("cue.export.failed"),
+	const lacksNothing = silent.every((song) => mixOf(song)?.status === "skipped");
+	const notes = [
 		silent.length > 0 && t("cue.export.silent", { songs: namesOf(silent) }),
+		incomplete.length > 0 && t("cue.export.incomplete", { songs: namesOf(incomplete) }),
 		cut.length > 0 && t("cue.export.cut", { songs: namesOf(cut) }),
 	];
-	const reasons = silent.map((song) => {
-		const mix = mixOf(song);
-		return `${song.songName}: ${(mix && explainSong(mix)) ?? errorText(song.error ?? undefined)}`;
-	});
-	showNotice(isWhole ? "success" : "error", t("cue.export.title"), message.filter(Boolean).join(" "), {
+	const reasons = [...silent, ...incomplete].map((song) => `${song.songName}: ${faultsOf(song)}`);
+	return {
+		exported,
+		isWhole: exported > 0 && lacksNothing && incomplete.length + cut.length === 0,
+		notes: notes.filter(Boolean),
 		detail: reasons.join("\n") || null,
-	});
-	if (exported > 0) showFile(`${outputDir}/CuePoints`);
+	};
 }
 
 function namesOf(songs: readonly CuePointsSongResult[]): string {

@@ -1,7 +1,8 @@
+import { messageOfError, wordMessage, wordNotes } from "../../core/messages.ts";
 import type { LightshowSongResult } from "../../exports/lightshow/lightshowRecords.ts";
 import { showNotice } from "../notices.ts";
 import { state } from "../store.ts";
-import { errorText, t } from "../texts/texts.ts";
+import { getLang, t } from "../texts/texts.ts";
 
 /** Whether no export for the lighting desk can begin. The user is told. */
 export function isDeskExportRefused(title: string): boolean {
@@ -16,11 +17,12 @@ export function isDeskExportRefused(title: string): boolean {
 
 /** Why there is no export. */
 export function failureOf({ message, error }: { message?: string; error: string | null }): string {
-	return errorText(message ?? error ?? undefined);
+	if (error === "export_runs") return t("busy.export");
+	return wordMessage(messageOfError(message ?? error ?? "", "desk_failed"), getLang());
 }
 
-/** Why a song has no audio in an export for the lighting desk; null when it has. */
-export function explainSong({ skipReason, status, error }: LightshowSongResult): string | null {
+/** Why a song has no audio in an export for the lighting desk, or which stems that lacks; null when it is whole. */
+export function explainSong({ skipReason, faults }: LightshowSongResult): string | null {
 	if (skipReason) return t(`light.skipped.${skipReason}`);
-	return status === "failed" ? errorText(error ?? undefined) : null;
+	return wordNotes(faults, getLang()).join(" · ") || null;
 }

@@ -11,9 +11,9 @@ import {
 import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts";
 import { placeField } from "../helpers/placeField.ts";
 import { type PageState, state } from "../store.ts";
-import { errorText, t } from "../texts/texts.ts";
+import { t } from "../texts/texts.ts";
 import { runningDeskExport } from "./deskExportDialog.ts";
-import { explainSong } from "./deskSongs.ts";
+import { explainSong, failureOf } from "./deskSongs.ts";
 import {
 	changeWizard,
 	chooseLightshowFolder,
@@ -163,7 +163,7 @@ function describeDeparture(plan: SlotPlan): string | null {
 
 function finishedExport({ songResults, summary, error }: LightshowManifest): TemplateResult {
 	const exported = songResults.filter(({ ok }) => ok).length;
-	const isWhole = error === null;
+	const isWhole = error === null && songResults.every(({ faults }) => faults.length === 0);
 	// Below the others, they would be out of sight.
 	const isFailed = ({ status }: LightshowSongResult) => status === "failed";
 	const failedFirst = [...songResults.filter(isFailed), ...songResults.filter((song) => !isFailed(song))];
@@ -172,7 +172,7 @@ function finishedExport({ songResults, summary, error }: LightshowManifest): Tem
 			${isWhole ? icon("check", { tone: "good", large: true }) : icon("warn", { tone: "bad", large: true })}
 			<h1 class="title what">${t("light.done", { n: exported, total: songResults.length })}</h1>
 		</header>
-		${error && !summary ? html`<p>${errorText(error)}</p>` : nothing}
+		${error && !summary ? html`<p>${failureOf({ error })}</p>` : nothing}
 		<ol class="card" style="max-height: 40vh; overflow: auto">${failedFirst.map(songRow)}</ol>
 		<footer class="group">
 			<button class="button" @click=${showLightshowFolder}>${t("light.reveal")}</button>
@@ -187,14 +187,16 @@ function finishedExport({ songResults, summary, error }: LightshowManifest): Tem
 
 const SIGNS = {
 	exported: icon("check", { tone: "good" }),
+	incomplete: icon("warn", { tone: "warn" }),
 	skipped: icon("info"),
 	failed: icon("warn", { tone: "bad" }),
 };
 
 function songRow(song: LightshowSongResult): TemplateResult {
+	const isIncomplete = song.ok && song.faults.length > 0;
 	return html`
 		<li class="row">
-			${SIGNS[song.status]}
+			${SIGNS[isIncomplete ? "incomplete" : song.status]}
 			<p class="what"><b>${song.songName}</b><small>${explainSong(song) ?? song.filename}</small></p>
 		</li>
 	`;

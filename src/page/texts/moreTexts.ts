@@ -77,7 +77,10 @@ export const MORE_TEXTS = {
 		"open.staysOpen": "It stays open so that nothing is lost. “Save As…” puts it in another place.",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
+		"cue.export.dayFull": "So many songs do not fit into the 24 hours of timecode. Split the setlist.",
+		"cue.export.place": "Exported {n} song(s) to {place}.",
 		"cue.export.silent": "Without audio: {songs}.",
+		"cue.export.incomplete": "Incomplete: {songs}.",
 		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
 		"light.title": "Lightshow Export",
 		"light.slot.hint":
@@ -203,7 +206,10 @@ export const MORE_TEXTS = {
 			"Es bleibt offen, damit nichts verloren geht. Mit „Speichern unter…“ kommt es an einen anderen Ort.",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
+		"cue.export.dayFull": "So viele Songs passen nicht in die 24 Stunden des Timecodes. Die Setlist teilen.",
+		"cue.export.place": "{n} Song(s) exportiert nach {place}.",
 		"cue.export.silent": "Ohne Audio: {songs}.",
+		"cue.export.incomplete": "Unvollständig: {songs}.",
 		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
 		"light.title": "Lightshow-Export",
 		"light.slot.hint":

@@ -1,0 +1,144 @@
+import { existsSync } from "node:fs";
+import { basename, join } from "node:path";
+import { errorMessage } from "../core/errorMessage.ts";
+import { messageOfError, tell, wordNotes } from "../core/messages.ts";
+import { makeFolder } from "../import/projectFs.ts";
+import type { DeskProject, DeskSong } from "../planning/setlist/deskProject.ts";
+import { resolveLightshowSlotPlan, type SongSlot } from "../writers/timecode/slotPlanner.ts";
+import { UnreadableStems } from "./audioScript.ts";
+import type {
+	LightshowManifest,
+	LightshowOptions,
+	LightshowSongResult,
+	SkipReason,
+} from "./lightshow/lightshowRecords.ts";
+import { cachingMixStem } from "./mixCache.ts";
+import { followLastExport, removeUnfinishedFiles } from "./outdatedFiles.ts";
+
+const SONGS = "Songs";
+
+/** Below the folder that the user chose. */
+export interface DeskBundle {
+	folder: string;
+	/** The file that tells the next export what this one left. */
+	record: string;
+}
+
+/** Told before each song is mixed, with its number from 1. */
+export type TellSong = (number: number) => void;
+
+/**
+ * Writes one mix for each song, named after the timecode at which the song's slot starts. Then the file goes that
+ * the last export left in this slot, so that a show needs no room for a second one. A song that fails does not
+ * keep the others back.
+ */
+export async function mixSongs(
+	{ songs }: DeskProject,
+	outputDir: string,
+	{ folder, record }: DeskBundle,
+	options: LightshowOptions,
+	onSong: TellSong,
+): Promise<LightshowManifest> {
+	const { startTcHms, frameRate, slotMinutesOverride } = options;
+	const timecode = { startTcHms, frameRate, slotMinutesOverride };
+	const slotPlan = resolveLightshowSlotPlan(songs.length, { ...timecode, songs });
+	const { songSlots, warnings, error } = slotPlan;
+	const songResults: LightshowSongResult[] = [];
+	const manifest = { ok: false, outputDir, songsDir: null, infoFiles: null, slotPlan, songResults, warnings };
+	if (error) return { ...manifest, error };
+	const songsDir = join(outputDir, folder, SONGS);
+	try {
+		makeFolder(songsDir);
+	} catch (error) {
+		const reason = `Failed to create output directories: ${errorMessage(error)}`;
+		return { ...manifest, songsDir, error: reason };
+	}
+	removeUnfinishedFiles(songsDir);
+	const removeLastSongs = followLastExport(join(outputDir, folder, record), songsDir, songSlots);
+	for (const slot of songSlots) {
+		const song = songs[slot.slotIndex];
+		if (!song) continue;
+		onSong(slot.slotIndex + 1);
+		songResults.push(await mixSong(song, slot, songsDir, options));
+		removeLastSongs(slot.slotIndex);
+	}
+	removeLastSongs();
+	const allWarnings = [...warnings, ...songResults.flatMap((song) => song.warnings)];
+	return { ...manifest, ...summarize(songResults), songsDir, warnings: allWarnings };
+}
+
+function summarize(songs: readonly LightshowSongResult[]) {
+	const count = (status: LightshowSongResult["status"]) =>
+		songs.filter((song) => song.status === status).length;
+	const summary = { exported: count("exported"), skipped: count("skipped"), failed: count("failed") };
+	const failure = `${summary.failed} Song(s) konnten nicht exportiert werden — siehe Liste/Info-Datei.`;
+	const ok = summary.failed === 0;
+	return { ok, summary, error: ok ? null : failure };
+}
+
+async function mixSong(
+	{ stems, hasOwnTimecode }: DeskSong,
+	slot: SongSlot,
+	songsDir: string,
+	options: LightshowOptions,
+): Promise<LightshowSongResult> {
+	const { songName, filename } = slot;
+	const warnings: string[] = [];
+	if (hasOwnTimecode) {
+		warnings.push(`„${songName}" bringt eigenen Timecode mit: Im Set läuft dieser, nicht der des Slots.`);
+	}
+	const relativePath = join(SONGS, filename);
+	const result = { ...slot, relativePath, warnings, ok: false, error: null, hasOwnTimecode };
+	const paths = stems.filter(({ category }) => category === "song").map(({ path }) => path);
+	if (paths.length === 0) {
+		const skipReason = whySkipped(stems);
+		warnings.push(`Übersprungen: „${songName}" ${SKIPPED[skipReason]}`);
+		return { ...result, status: "skipped", skipReason, mixMeta: null, faults: [] };
+	}
+	const { mixMeta, faults } = await mixReadableStems(paths, join(songsDir, filename), options);
+	if (!mixMeta) {
+		return { ...result, status: "failed", mixMeta, faults, error: wordNotes(faults, "de").join("; ") };
+	}
+	const ofSong = faults.map(({ code, values }) => ({ code, values: { ...values, song: songName } }));
+	warnings.push(...wordNotes(ofSong, "de"));
+	const { limiter_engaged, limiter_gain_linear = 1 } = mixMeta;
+	if (limiter_engaged) {
+		warnings.push(`Limiter engaged on "${songName}" (gain ${limiter_gain_linear.toFixed(3)}).`);
+	}
+	return { ...result, ok: true, status: "exported", mixMeta, faults };
+}
+
+/** A stem that is gone or damaged does not cost the song all others. */
+async function mixReadableStems(
+	paths: readonly string[],
+	outputPath: string,
+	options: LightshowOptions,
+): Promise<Pick<LightshowSongResult, "mixMeta" | "faults">> {
+	if (paths.length === 0) return { mixMeta: null, faults: [] };
+	try {
+		return { mixMeta: await cachingMixStem(paths, outputPath, options), faults: [] };
+	} catch (error) {
+		if (!(error instanceof UnreadableStems)) {
+			return { mixMeta: null, faults: [messageOfError(errorMessage(error), "desk_failed")] };
+		}
+		const isUnreadable = (_: string, place: number) => error.places.includes(place);
+		const others = paths.filter((path, place) => !isUnreadable(path, place));
+		const { mixMeta, faults } = await mixReadableStems(others, outputPath, options);
+		return { mixMeta, faults: [...paths.filter(isUnreadable).map(tellOfUnreadable), ...faults] };
+	}
+}
+
+function tellOfUnreadable(path: string) {
+	return tell(existsSync(path) ? "source_unreadable" : "source_missing", { file: basename(path) });
+}
+
+const SKIPPED: Record<SkipReason, string> = {
+	no_musical_stems: "hat nur technische Spuren (Click/Cue/LTC/Guide) — nichts zu rendern.",
+	silent_stems: "hat keine Spur, die klingt — nichts zu rendern.",
+	empty_slot: "ist ein leerer Slot (keine Stems).",
+};
+
+function whySkipped(stems: DeskSong["stems"]): SkipReason {
+	if (stems.length === 0) return "empty_slot";
+	return stems.some(({ category }) => category === "silent") ? "silent_stems" : "no_musical_stems";
+}
