@@ -1,12 +1,13 @@
 import { isUtf8 } from "node:buffer";
 import { createWriteStream } from "node:fs";
 import { mkdir, rm, statfs } from "node:fs/promises";
-import { dirname, posix, resolve, sep } from "node:path";
+import { dirname, join, posix, relative, sep } from "node:path";
 import { PassThrough, type Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32, createInflateRaw } from "node:zlib";
 import type { Entry, ZipFile } from "yauzl";
 import { errorMessage } from "../../core/errorMessage.ts";
+import { safePathSegment } from "../../core/pathSegment.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import type { ZipEntryRecord, ZipExtractionReport } from "./zipRecords.ts";
 
@@ -131,7 +132,7 @@ async function extractEntry(
 	room: Room,
 ): Promise<void> {
 	const path = posix.normalize(name.replaceAll("\\", "/"));
-	const target = resolve(folder, path);
+	const target = join(folder, path);
 	const refusal =
 		refusalOf(name, path, entry) ??
 		(isWithin(folder, target) ? null : "zip_slip_outside_root") ??
@@ -143,9 +144,10 @@ async function extractEntry(
 		return;
 	}
 	try {
-		if (path.endsWith("/")) await mkdir(target, { recursive: true });
+		const place = placeFor(folder, target);
+		if (path.endsWith("/")) await mkdir(place, { recursive: true });
 		else {
-			const extractedPath = room.freePath(target);
+			const extractedPath = room.freePath(place);
 			await writeEntry(archive, entry, extractedPath);
 			const isAudio = AUDIO_EXTENSIONS.test(path);
 			report.extractedFiles.push({
@@ -172,6 +174,12 @@ function refusalOf(name: string, path: string, entry: Entry): string | null {
 
 function isWithin(folder: string, target: string): boolean {
 	return target === folder || target.startsWith(folder + sep);
+}
+
+/** Other systems have files called "What's Up?", and Windows has not. */
+function placeFor(folder: string, target: string): string {
+	if (process.platform !== "win32" || target === folder) return target;
+	return join(folder, ...relative(folder, target).split(sep).map(safePathSegment));
 }
 
 class UnreadableEntry extends Error {}

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { pretendSystem } from "../../../test/pretendSystem.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { type ZipEntry, zipFile } from "../../../test/zipFile.ts";
 import { cancelImportJob, importZipToProject } from "./zipImporter.ts";
@@ -50,6 +51,13 @@ test("the stems of an archive land in the project, with their names", async () =
 	expect(JSON.parse(readFileSync(join(projectPath, "GigLoom", "zip-import-report.json"), "utf8"))).toEqual(
 		result.report,
 	);
+});
+
+test("on Windows, names do without the signs that no file may have there, and still differ", async () => {
+	pretendSystem("win32", onTestFinished);
+	const names = ["What's Up?/Drums.wav", "What's Up*/Drums.wav", 'A: "Live"/Bass.wav', "../Evil?.wav"];
+	const { audio } = await importZip(zipFile(names.map((name) => ({ name, data: stem }))));
+	expect(audio).toEqual(["A_ _Live_/Bass.wav", "What's Up_/Drums.wav", "What's Up_/Drums__1.wav"]);
 });
 
 test("each unsafe or useless entry is left out by itself, and nothing lands outside", async () => {
