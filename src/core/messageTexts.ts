@@ -343,6 +343,10 @@ export const MESSAGE_TEXTS = {
 		de: "An diesem Ort lässt sich nichts ablegen. ({error})",
 		en: "Nothing can be stored in this place. ({error})",
 	},
+	disk_held: {
+		de: "„{file}“ ist in einem anderen Programm geöffnet oder schreibgeschützt. Dort schließen und noch einmal versuchen.",
+		en: "“{file}” is open in another program or write-protected. Close it there, and try again.",
+	},
 
 	/** Behind a note about a stem. */
 	same_for_files: { de: "(Ebenso: {files})", en: "(Also: {files})" },

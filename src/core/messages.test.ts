@@ -42,5 +42,7 @@ test("an error of the disk says what that means, and any other keeps its words",
 	const full = "ENOSPC: no space left on device, write";
 	expect(inEnglish(full)).toBe(`There is no room left on the disk. (${full})`);
 	expect(inEnglish(`Failed to write info files: ${full}`)).toBe(inEnglish(full));
+	const held = "EBUSY: open in another program, rename 'C:\\Tour\\Don't Stop.als'";
+	expect(inEnglish(held)).toMatch(/^“Don't Stop\.als” is open in another program/);
 	expect(inEnglish("There are no stems.")).toBe("There are no stems.");
 });

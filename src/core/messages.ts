@@ -93,7 +93,7 @@ export function messageOfIssue({ code, entityName, message, suggestion, details 
 	};
 }
 
-const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_place">([
+const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_place" | "disk_held">([
 	["ENOSPC", "disk_full"],
 	["EDQUOT", "disk_full"],
 	["EACCES", "disk_refused"],
@@ -101,6 +101,7 @@ const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_plac
 	["EROFS", "disk_refused"],
 	["ENOENT", "disk_no_place"],
 	["ENOTDIR", "disk_no_place"],
+	["EBUSY", "disk_held"],
 ]);
 
 /** As the system begins its errors, also behind other words: "ENOSPC: no space left on device, write". */
@@ -110,7 +111,10 @@ const DISK_ERROR = new RegExp(`\\b(${[...DISK_ERRORS.keys()].join("|")}): .*`, "
 export function messageOfError(error: string, otherwise: "as_it_is" | "desk_failed" = "as_it_is"): Message {
 	const [reason = "", systemCode = ""] = DISK_ERROR.exec(error) ?? [];
 	const code = DISK_ERRORS.get(systemCode);
-	return code ? tell(code, { error: reason }) : tell(otherwise, { text: error });
+	if (!code) return tell(otherwise, { text: error });
+	// The last path in it is the one that the work was for.
+	const [, file = reason] = /([^/\\]+)'[^']*$/.exec(reason) ?? [];
+	return tell(code, { error: reason, file });
 }
 
 export function isMessage(value: unknown): value is Message {

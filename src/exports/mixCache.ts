@@ -1,12 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { constants, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
-import { copyFile, rename, rm, stat } from "node:fs/promises";
+import { copyFile, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { getAppConfig } from "../services/applicationPaths.ts";
 import { versionIn } from "../services/fileVersion.ts";
 import { writeMainLog } from "../services/log.ts";
-import { writeFileSafely } from "../services/safeFiles.ts";
+import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { isMixMeta } from "./audioScript.ts";
 import { mixCacheKey, normalizeMixParams } from "./mixCacheKey.ts";
 import type { MixMeta, MixParams, MixParamsInput, PremixRequest, PremixResult } from "./mixRecords.ts";
@@ -168,7 +168,7 @@ async function copyWhole(source: string, target: string): Promise<void> {
 	const unfinished = `${target}.${randomUUID()}.part`;
 	try {
 		await copyFile(source, unfinished, constants.COPYFILE_FICLONE);
-		await rename(unfinished, target);
+		renameSafely(unfinished, target);
 	} catch (error) {
 		await rm(unfinished, { force: true });
 		throw error;

@@ -53,6 +53,10 @@ test("waits on Windows for a virus scanner that holds the old file, and for noth
 	for (const code of ["EPERM", "EACCES", "EBUSY"]) refuse(code);
 	writeFileSafely(path, "new");
 	expect(readFileSync(path, "utf8")).toBe("new");
+	refuse("EPERM");
+	const clock = vi.spyOn(Date, "now").mockReturnValueOnce(0).mockReturnValueOnce(10_000);
+	onTestFinished(() => clock.mockRestore());
+	expect(() => writeFileSafely(path, "late")).toThrow(/^EBUSY: .* '.*show\.als'$/);
 	expect(readdirSync(folder)).toEqual(["show.als"]);
 });
 

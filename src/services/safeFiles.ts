@@ -80,7 +80,10 @@ export function renameSafely(from: string, to: string): void {
 			renameSync(from, to);
 			return;
 		} catch (error) {
-			if (!isHeldOpen(error) || Date.now() > giveUpAt) throw error;
+			if (!isHeldOpen(error)) throw error;
+			if (Date.now() > giveUpAt) {
+				throw new Error(`EBUSY: open in another program or write-protected, rename '${to}'`);
+			}
 		}
 		Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
 	}
