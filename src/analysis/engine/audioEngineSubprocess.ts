@@ -192,7 +192,7 @@ function replyOf(
  */
 const TEXTS_AND_NON_NUMBERS = /"(?:\\.|[^"\\])*"|-?Infinity|NaN/g;
 
-function parseReply(stdout: string): AudioOut | null {
+export function parseReply(stdout: string): AudioOut | null {
 	try {
 		const reply: AudioOut = JSON.parse(
 			stdout.replace(TEXTS_AND_NON_NUMBERS, (found) => (found.startsWith('"') ? found : "null")),

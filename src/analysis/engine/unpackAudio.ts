@@ -4,10 +4,13 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
 import { sizeOf } from "../../import/projectFs.ts";
 import { computeAnalysisTimeoutMs } from "./analysisTimeout.ts";
-import { detectPythonExecutable, getResolvedAudioScriptPath } from "./audioEngineSubprocess.ts";
-import { runToEnd } from "./engineProcess.ts";
+import { detectPythonExecutable, getResolvedAudioScriptPath, parseReply } from "./audioEngineSubprocess.ts";
+import { type ProcessEnd, runToEnd } from "./engineProcess.ts";
 
-/** Makes a WAV file of a compressed one. False where there is no engine, or where it cannot read the file. */
+/**
+ * Makes a WAV file of a compressed one. False where there is no engine, or where it cannot read the file. Throws the
+ * system's reason, for example that the disk is full.
+ */
 export async function unpackAudio(source: string, target: string): Promise<boolean> {
 	const python = detectPythonExecutable();
 	const script = join(dirname(getResolvedAudioScriptPath()), "unpack_stem.py");
@@ -15,12 +18,17 @@ export async function unpackAudio(source: string, target: string): Promise<boole
 	// A full path never looks like an option.
 	const args = [script, "--input", resolve(source), "--output", resolve(target)];
 	const timeoutMs = computeAnalysisTimeoutMs(sizeOf(source), false);
+	const warn = (reason: string) => logger.warn(`${source} could not be unpacked.`, reason);
+	let end: ProcessEnd;
 	try {
-		const end = await runToEnd(python, args, { cwd: process.env.GIGLOOM_PY_CWD || undefined, timeoutMs });
-		if (end.exitCode !== 0) logger.warn(`${source} could not be unpacked.`, end.stdout || end.stderr);
-		return end.exitCode === 0;
+		end = await runToEnd(python, args, { cwd: process.env.GIGLOOM_PY_CWD || undefined, timeoutMs });
 	} catch (error) {
-		logger.warn(`${source} could not be unpacked.`, errorMessage(error));
+		warn(errorMessage(error));
 		return false;
 	}
+	if (end.exitCode === 0) return true;
+	warn(end.stdout || end.stderr);
+	const reason = parseReply(end.stdout)?.errorMessage ?? "";
+	if (/^E[A-Z]+: /.test(reason)) throw new Error(reason);
+	return false;
 }

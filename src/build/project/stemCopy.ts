@@ -28,6 +28,15 @@ export interface CopiedStem {
  * the disk.
  */
 export async function copyStem(job: StemCopyJob): Promise<CopiedStem | null> {
+	try {
+		return await copyOrUnpack(job);
+	} catch (error) {
+		if (!isReadable(job.source)) return null;
+		throw error;
+	}
+}
+
+async function copyOrUnpack(job: StemCopyJob): Promise<CopiedStem | null> {
 	const { source, target, likelyCopies } = job;
 	// A project file from others can name any file, and the project may go back to them.
 	if (!isAudioFile(source)) return null;
@@ -36,14 +45,9 @@ export async function copyStem(job: StemCopyJob): Promise<CopiedStem | null> {
 	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
 	const earlier = likelyCopies.find((copy) => haveSameContents(source, copy));
 	if (target === null || earlier) return { path: earlier ?? source, audio };
-	try {
-		if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
-		flushFile(target);
-		return { path: target, audio };
-	} catch (error) {
-		if (!isReadable(source)) return null;
-		throw error;
-	}
+	if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
+	flushFile(target);
+	return { path: target, audio };
 }
 
 /** What the names say of a stem stands in those of its source. */
