@@ -9,12 +9,12 @@ export const projectRoot = fileURLToPath(new URL("../../", import.meta.url));
 export function installPackages() {
 	installOnce(`${projectRoot}package-lock.json`, `${projectRoot}node_modules/.gigloom-installed`, () => {
 		console.log("Installing GigLoom …");
-		const npm = process.platform === "win32" ? "npm.cmd" : "npm";
-		const { status } = spawnSync(npm, ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+		// Windows starts npm through a shell alone.
+		const { status } = spawnSync("npm ci --no-audit --no-fund --loglevel=error", {
 			cwd: projectRoot,
 			// Its summary speaks to developers.
 			stdio: ["inherit", "ignore", "inherit"],
-			shell: process.platform === "win32",
+			shell: true,
 		});
 		if (status === 0) return true;
 		console.error(

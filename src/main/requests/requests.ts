@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
-import { isAbsolute } from "node:path";
+import { isAbsolute, normalize } from "node:path";
 import {
 	type AudioEngineOptions,
 	probeAudioEngine,
@@ -119,7 +119,8 @@ function registerFileDialogs(desktop: RequestDesktop): void {
 	desktop.answer(requests.revealFileInFinder, async ({ path }): Promise<RevealFileResult> => {
 		if (!path) return { ok: false, reason: "no_path" };
 		if (!existsSync(path)) return { ok: false, reason: "no_file" };
-		const error = await desktop.revealFile(path);
+		// The page puts "/" between names, which the Explorer does not read.
+		const error = await desktop.revealFile(normalize(path));
 		return error ? { ok: false, reason: "shell_threw", error } : { ok: true, path };
 	});
 }

@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { type SpawnOptions, spawn } from "node:child_process";
 import { dirname } from "node:path";
 
 type Command = [program: string, ...args: string[]];
@@ -10,7 +10,8 @@ const OPENERS: Partial<Record<NodeJS.Platform, (path: string) => Command>> = {
 
 const REVEALERS: Partial<Record<NodeJS.Platform, (path: string) => Command>> = {
 	darwin: (path) => ["open", "-R", path],
-	win32: (path) => ["explorer", `/select,${path}`],
+	// The Explorer wants quotation marks around the path alone; Node would put them around the whole argument.
+	win32: (path) => ["explorer", `/select,"${path}"`],
 };
 
 /** On Linux, every program that might open a path is tried in turn. */
@@ -24,12 +25,13 @@ export function openPath(path: string): Promise<string> {
 }
 
 export function revealFile(path: string): Promise<string> {
-	return run((REVEALERS[process.platform] ?? ((file) => openOnLinux(dirname(file))))(path));
+	const command = (REVEALERS[process.platform] ?? ((file) => openOnLinux(dirname(file))))(path);
+	return run(command, { windowsVerbatimArguments: true });
 }
 
-function run([program, ...args]: Command): Promise<string> {
+function run([program, ...args]: Command, options: SpawnOptions = {}): Promise<string> {
 	return new Promise((resolve) => {
-		const opener = spawn(program, args, { detached: true, stdio: "ignore" });
+		const opener = spawn(program, args, { detached: true, stdio: "ignore", ...options });
 		opener.once("error", (error) => resolve(error.message));
 		// The Windows Explorer ends with 1 whatever happens.
 		opener.once("exit", (code) =>

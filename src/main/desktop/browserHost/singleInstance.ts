@@ -1,7 +1,6 @@
 import { mkdirSync, rmSync } from "node:fs";
-import { connect, createServer } from "node:net";
+import { connect, createServer, type Socket } from "node:net";
 import { join } from "node:path";
-import { text } from "node:stream/consumers";
 import { sha256 } from "../../../services/digest.ts";
 
 export interface SecondStart {
@@ -37,9 +36,10 @@ function socketPath(userData: string): string {
 
 function listen(socket: string, onSecondStart: (start: SecondStart) => string): Promise<boolean> {
 	return new Promise((resolve) => {
-		createServer({ allowHalfOpen: true }, async (connection) => {
+		createServer(async (connection) => {
 			connection.on("error", () => {});
-			connection.end(onSecondStart(JSON.parse(await text(connection))));
+			const start = await readLine(connection);
+			if (start !== null) connection.end(`${onSecondStart(JSON.parse(start))}\n`);
 		})
 			.once("listening", () => resolve(true))
 			.once("error", () => resolve(false))
@@ -49,11 +49,23 @@ function listen(socket: string, onSecondStart: (start: SecondStart) => string): 
 
 function handOver(socket: string, start: SecondStart): Promise<string | null> {
 	return new Promise((resolve) => {
-		const connection = connect({ path: socket, allowHalfOpen: true });
+		const connection = connect(socket);
 		connection.once("error", () => resolve(null));
 		connection.once("connect", async () => {
-			connection.end(JSON.stringify(start));
-			resolve(await text(connection).catch(() => null));
+			connection.write(`${JSON.stringify(start)}\n`);
+			resolve(await readLine(connection));
 		});
+	});
+}
+
+/** A message's end is a line break, for on Windows neither side can close its half alone. Null without one. */
+function readLine(connection: Socket): Promise<string | null> {
+	return new Promise((resolve) => {
+		let received = "";
+		connection.setEncoding("utf8").on("data", (part) => {
+			received += part;
+			if (received.endsWith("\n")) resolve(received.slice(0, -1));
+		});
+		connection.once("close", () => resolve(null));
 	});
 }
