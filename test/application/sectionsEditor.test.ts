@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { undoInPage } from "../../src/main/desktop/electron/pageUndo.ts";
 import { aiffFile } from "../audioFiles.ts";
 import { chord, play, rockBeat, Tape } from "../makeAudio.ts";
 import { readShow } from "../readShow.ts";
@@ -65,6 +66,7 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	await dropOnSetlist(page, [join(home, "Stems")]);
 	await first.press("choice.analyse.ttl");
 	await page.getByText(texts["settings.general"]).waitFor();
+	expect(await page.evaluate(undoInPage)).toBe(false);
 	await first.openSong("Feuer", "tab.sections");
 	const heard = ["8–40 Section 1", "40–72 Section 2", "72–104 Section 3", "104–136 Section 4"];
 	expect(await readBlocks(page)).toEqual(heard);
@@ -101,6 +103,9 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	await page.keyboard.press("Backspace");
 	expect(await readBlocks(page)).toEqual(["8–40 Chorus 1", "40–72 Section 2", ...heard.slice(2)]);
 	await first.press("sec.undo");
+	expect(await readBlocks(page)).toEqual(edited);
+	await page.keyboard.press("Backspace");
+	expect(await page.evaluate(undoInPage)).toBe(true);
 	expect(await readBlocks(page)).toEqual(edited);
 
 	await first.close();

@@ -9,15 +9,16 @@ import {
 	session,
 	shell,
 	utilityProcess,
+	webContents,
 } from "electron";
 import { errorMessage } from "../../../core/errorMessage.ts";
 import { applicationRoot } from "../../../services/applicationRoot.ts";
 import { getLanguage } from "../../../services/language.ts";
 import type { PushChannel } from "../../bridge.ts";
-import type { Choice, Desktop, DesktopWindow, MenuEntry, Page, WindowLook } from "../desktop.ts";
+import type { Choice, Desktop, DesktopWindow, MenuEntry, MenuRole, Page, WindowLook } from "../desktop.ts";
 import { LOSS_QUESTION } from "../lossQuestion.ts";
 import { connectUpdater } from "./updateClient.ts";
-import { MEDIA_SCHEME, type RequestOutcome } from "./wireFormat.ts";
+import { MEDIA_SCHEME, type RequestOutcome, UNDO_CHANNEL } from "./wireFormat.ts";
 
 const isMac = process.platform === "darwin";
 
@@ -35,6 +36,7 @@ export function createElectronDesktop(): Desktop {
 	const workBeforeQuit: (() => Promise<unknown>)[] = [];
 	const permissions: string[] = [];
 	let workDone = false;
+	ipcMain.on(UNDO_CHANNEL, undoTypedText);
 	// The system does not wait for an answer.
 	for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
 		process.once(signal, () => {
@@ -172,9 +174,22 @@ function menuItem(entry: MenuEntry | null): Electron.MenuItemConstructorOptions 
 		...(keys && { accelerator: keys }),
 		...(isTicked !== null && { type: "radio", checked: isTicked }),
 		...(role
-			? { role }
+			? performRole(role)
 			: { click: (_item, _window, event) => choose(event.triggeredByAccelerator ?? false, null) }),
 	};
+}
+
+const performRole = (role: MenuRole) => (role === "undo" ? { click: undo } : { role });
+
+/** The system knows typed text alone. A dialog of its own has the focus where no window has it. */
+function undo(_item: Electron.MenuItem, window: Electron.BaseWindow | undefined): void {
+	if (window instanceof BrowserWindow) window.webContents.send(UNDO_CHANNEL);
+	else undoTypedText();
+}
+
+function undoTypedText(): void {
+	if (isMac) ElectronMenu.sendActionToFirstResponder("undo:");
+	else webContents.getFocusedWebContents()?.undo();
 }
 
 /** A single "&" would underline the letter after it. */

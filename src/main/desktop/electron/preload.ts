@@ -1,6 +1,7 @@
 import { contextBridge, ipcRenderer, webUtils } from "electron";
 import { createBridge } from "../../bridge.ts";
-import { MEDIA_SCHEME } from "./wireFormat.ts";
+import { undoInPage } from "./pageUndo.ts";
+import { MEDIA_SCHEME, UNDO_CHANNEL } from "./wireFormat.ts";
 
 /** Runs isolated from the page and gives it the object `gigLoom`, the page's only way out. */
 contextBridge.exposeInMainWorld(
@@ -20,3 +21,7 @@ contextBridge.exposeInMainWorld(
 		getPathForFile: async (file) => webUtils.getPathForFile(file),
 	}),
 );
+
+ipcRenderer.on(UNDO_CHANNEL, () => {
+	if (!undoInPage()) ipcRenderer.send(UNDO_CHANNEL);
+});
