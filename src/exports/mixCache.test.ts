@@ -8,6 +8,7 @@ import {
 	utimesSync,
 	writeFileSync,
 } from "node:fs";
+import { statfs } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { sine, Tape } from "../../test/makeAudio.ts";
@@ -15,6 +16,8 @@ import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { setApplicationFolders } from "../services/applicationPaths.ts";
 import { cachingMixStem, mixCacheDir, mixCachePathsFor, premixMaster } from "./mixCache.ts";
 import { mixCacheKey } from "./mixCacheKey.ts";
+
+vi.mock("node:fs/promises", { spy: true });
 
 const folder = temporaryFolder(afterAll);
 const stemPaths = [join(folder, "Bass.wav"), join(folder, "Keys.wav")];
@@ -105,6 +108,10 @@ test("an export takes the page's mix, and leaves its own", async () => {
 	expect(readFileSync(output).equals(readFileSync(path))).toBe(true);
 
 	const other = { targetSampleRate: 44100 };
+	const disk = await statfs(folder);
+	// The show's other songs need what is left of it.
+	vi.mocked(statfs).mockResolvedValueOnce({ ...disk, bavail: 1000 });
+	expect(await cachingMixStem(stemPaths, output, other)).not.toHaveProperty("cache_hit");
 	expect(await cachingMixStem(stemPaths, output, other)).not.toHaveProperty("cache_hit");
 	expect(await cachingMixStem(stemPaths, output, other)).toHaveProperty("cache_hit", true);
 	await expect(cachingMixStem([join(folder, "Missing.wav")], output)).rejects.toThrow("Missing.wav");

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { constants, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
-import { copyFile, rm, stat } from "node:fs/promises";
+import { copyFile, rm, stat, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { getAppConfig } from "../services/applicationPaths.ts";
@@ -13,6 +13,8 @@ import type { MixMeta, MixParams, MixParamsInput, PremixRequest, PremixResult } 
 import { defaultMixStemViaPython, type MixOptions } from "./stemMixer.ts";
 
 const MAX_ENTRIES = 60;
+/** An export leaves that much free: the show's other songs may need it. */
+const FREE_BYTES = 4 * 1024 ** 3;
 
 /**
  * Finished mixes of songs, so that none is made twice: the page plays them, and the exports for the lighting
@@ -96,6 +98,8 @@ export async function cachingMixStem(
 	}
 	const mixMeta = await mixAnew();
 	try {
+		const { bavail, bsize } = await statfs(mixCacheDir());
+		if (bavail * bsize < FREE_BYTES) throw new Error("the disk is nearly full");
 		await copyWhole(outputPath, mixCachePathsFor(key).wav);
 		writeEntry(mix, mixMeta);
 		log("info", `FILL ${key.slice(0, 12)}`);
