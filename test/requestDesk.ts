@@ -8,6 +8,7 @@ export function createRequestDesk() {
 	const choices: string[][] = [];
 	const pushes: { channel: string; payload: unknown }[] = [];
 	const page: Page = {
+		id: "1",
 		push: ({ channel }, payload) => pushes.push({ channel, payload }),
 		choose: async () => choices.shift() ?? [],
 		chooseTarget: async () => choices.shift()?.[0] ?? null,
@@ -20,8 +21,13 @@ export function createRequestDesk() {
 		answers: ({ channel }: { channel: string }) => handlers.has(channel),
 		choices,
 		pushed: ({ channel }: PushChannel<never>) => pushes.filter((push) => push.channel === channel).length,
-		async ask<Payload, Answer>(request: RequestChannel<Payload, Answer>, payload: Payload): Promise<Answer> {
-			const value = await handlers.get(request.channel)?.(JSON.stringify(payload ?? {}), page);
+		async ask<Payload, Answer>(
+			request: RequestChannel<Payload, Answer>,
+			payload: Payload,
+			tab = page.id,
+		): Promise<Answer> {
+			const asking = { ...page, id: tab };
+			const value = await handlers.get(request.channel)?.(JSON.stringify(payload ?? {}), asking);
 			return JSON.parse(JSON.stringify(value ?? null));
 		},
 	};

@@ -52,6 +52,8 @@ async function findTimeline(page: Page) {
 			await page.mouse.down();
 			await page.waitForTimeout(holdMs);
 			await page.mouse.move(...at(toBar), { steps: 3 });
+			// By mistake
+			await page.keyboard.press("Backspace");
 			await page.mouse.up();
 		},
 	};

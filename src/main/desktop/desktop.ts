@@ -66,6 +66,8 @@ export interface DesktopFacts {
 
 /** One page that asked for something. */
 export interface Page {
+	/** The same in all its requests. */
+	id: string;
 	/** Lost when the page is gone. */
 	push<Payload>(push: PushChannel<Payload>, payload: Payload): void;
 	/** The paths that the user chose; none when the dialog was cancelled. */

@@ -196,6 +196,18 @@ test("what others save in a synced folder is kept, in one file for each time tha
 	expect(kept().sort()).toEqual(["Anna's later", "Ben's"]);
 });
 
+test("a project that is open in two tabs loses the work of neither", async () => {
+	const saveIn = (tab: string, name: string) => {
+		const content = { ...snapshot(name), savedAt: name };
+		return desk.ask(requests.saveProject, { projectPath: project, project: content }, tab);
+	};
+	writeProjectFile(JSON.stringify(snapshot("Tour")));
+	for (const tab of ["1", "2"]) await desk.ask(requests.openProjectAtPath, project, tab);
+	expect(await saveIn("1", "Monitors")).toMatchObject({ othersWorkAt: null });
+	const { othersWorkAt } = { othersWorkAt: null, ...(await saveIn("2", "Lights")) };
+	expect(readFileSync(othersWorkAt ?? "", "utf8")).toContain("Monitors");
+});
+
 test("a project whose own folder is a link is neither opened, saved nor built, and the message says why", async () => {
 	writeProjectFile(JSON.stringify(snapshot("Tour")));
 	const elsewhere = join(shows, "Elsewhere");

@@ -41,10 +41,16 @@ const PROJECT_IS_NEWER = tell("project_newer");
 let buildRuns = false;
 
 export function registerProjectFolderRequests(desktop: Pick<Desktop, "answer">): void {
-	desktop.answer(requests.createNewProject, (project) => refuseDuringBuild() ?? createNewProject(project));
+	desktop.answer(
+		requests.createNewProject,
+		(project, page) => refuseDuringBuild() ?? createNewProject(project, page),
+	);
 	desktop.answer(requests.createProject, (folder, page) => refuseDuringBuild() ?? createFolder(folder, page));
 	desktop.answer(requests.openExistingProject, (_, page) => refuseDuringBuild() ?? openChosenProject(page));
-	desktop.answer(requests.openProjectAtPath, (path) => refuseDuringBuild() ?? loadProjectAtPath(path));
+	desktop.answer(
+		requests.openProjectAtPath,
+		(path, page) => refuseDuringBuild() ?? loadProjectAtPath(path, page),
+	);
 	desktop.answer(requests.saveProject, saveProject);
 	desktop.answer(requests.loadProject, async (_, page) => {
 		const file = await chooseFile(page, "projects", FILE_KIND, "json");
@@ -100,11 +106,10 @@ function projectFileIn(projectPath: string): string {
 	return resolve(resolveWritePath(projectPath, "project.gigloom.json"));
 }
 
-async function createNewProject({
-	projectName,
-	parentFolder,
-	from = null,
-}: NewProjectRequest): Promise<NewProjectResult> {
+async function createNewProject(
+	{ projectName, parentFolder, from = null }: NewProjectRequest,
+	page: Page,
+): Promise<NewProjectResult> {
 	const name = projectName.trim();
 	if (!name) return fail("Projektname fehlt.");
 	if (!isAbsolute(parentFolder)) return fail("Speicherort fehlt.");
@@ -119,7 +124,7 @@ async function createNewProject({
 		if (from) await takeStemsAlong(from.projectPath, projectPath, from.stemPaths);
 		const project = createSnapshot(createSavedProject({ name }));
 		writeJson(file, project);
-		followProjectFile(file, project);
+		followProjectFile(page, file, project);
 		return { ok: true, canceled: false, project, projectPath, gigLoomPath, message: "Projekt erstellt." };
 	} catch (error) {
 		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
@@ -163,7 +168,10 @@ async function createFolder(
 	}
 }
 
-function saveProject({ projectPath, project }: { projectPath: string; project: object }): SaveResult {
+function saveProject(
+	{ projectPath, project }: { projectPath: string; project: object },
+	page: Page,
+): SaveResult {
 	if (!project || !isAbsolute(projectPath)) {
 		return { ok: false, reason: "missing_input", error: "Missing projectPath/project." };
 	}
@@ -179,9 +187,9 @@ function saveProject({ projectPath, project }: { projectPath: string; project: o
 		return { ok: false, reason: "newer_version", error: inWords(PROJECT_IS_NEWER) };
 	}
 	if (!holdsProject(stored)) setAside(file);
-	else keepWorkOfOthers(file, stored);
+	else keepWorkOfOthers(page, file, stored);
 	const saved = writeJson(file, project);
-	return { ...saved, othersWorkAt: noteSave(file, project) };
+	return { ...saved, othersWorkAt: noteSave(page, file, project) };
 }
 
 async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
@@ -196,12 +204,12 @@ async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
 	} as const;
 	const [path] = await page.choose(choice);
 	return path
-		? loadProjectAtPath(path)
+		? loadProjectAtPath(path, page)
 		: { ok: false, canceled: true, message: "Projektöffnung abgebrochen." };
 }
 
 /** Takes a project's folder or its file, which can also lie elsewhere. */
-function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
+function loadProjectAtPath(selectedPath: string, page: Page): ProjectLoadResult {
 	if (!selectedPath) return fail("Kein Pfad übergeben.");
 	const isFile = selectedPath.toLowerCase().endsWith(".json");
 	const path = isFile ? resolve(selectedPath) : projectFileIn(selectedPath);
@@ -211,7 +219,7 @@ function loadProjectAtPath(selectedPath: string): ProjectLoadResult {
 		const raw = readJson(path);
 		if (isFromNewerVersion(raw)) return refuse(PROJECT_IS_NEWER);
 		if (raw) {
-			followProjectFile(path, raw);
+			followProjectFile(page, path, raw);
 			const project = (isRecord(raw) && raw.project) || raw;
 			return { ok: true, canceled: false, project, raw, path, message: "Projekt geladen." };
 		}

@@ -1,4 +1,4 @@
-import { getSongSections, placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
+import { placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
@@ -23,14 +23,15 @@ export function sectionsInShow(song: SetlistSong, sections = song.sections ?? []
 	if (sections.length === 0) return [];
 	const { bpm, durationSeconds } = sectionGrid(song, sections);
 	const { timeSignature } = song;
-	const placed = getSongSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
+	const { placed } = placeSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
 	return ensureFullCoverage(
-		placed.sections.map(({ name, startSeconds, endSeconds, confidence, source }) => ({
+		placed.map(({ name, startSeconds, endSeconds, confidence, source, nameSource }) => ({
 			name,
-			startSeconds: startSeconds ?? 0,
-			endSeconds: endSeconds ?? durationSeconds,
+			startSeconds,
+			endSeconds,
 			confidence,
 			source,
+			...(nameSource && { nameSource }),
 		})),
 		durationSeconds,
 	).sections;

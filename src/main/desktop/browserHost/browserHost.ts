@@ -142,6 +142,7 @@ export function createBrowserHost(): Desktop {
 	}
 
 	const pageOf = (page: ServedPage): Page => ({
+		id: page.name,
 		push: page.push,
 		choose: (choice) => dialogs.choose(page, choice),
 		async chooseTarget(name) {

@@ -11,6 +11,8 @@ import type { HostEvent } from "./hostProtocol.ts";
 
 /** One open page, reached by its event stream. */
 export interface ServedPage {
+	/** The name that the page has given itself. */
+	name: string;
 	push<Payload>(push: PushChannel<Payload>, payload: Payload): void;
 	/** At once for a page that left before its last request was read. */
 	onGone(listener: () => void): void;
@@ -111,11 +113,12 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 		response.writeHead(204).end();
 		const answerTo = Number(url.searchParams.get("number"));
 		const channel = url.searchParams.get("channel") ?? "";
-		const stream = streams.get(url.searchParams.get("page") ?? "");
+		const name = url.searchParams.get("page") ?? "";
+		const stream = streams.get(name);
 		try {
 			const handler = handlers.get(channel);
 			if (!handler) throw new Error(`No handler registered for '${channel}'`);
-			send(stream, { answerTo, value: await handler(payload, servedPage(stream)) });
+			send(stream, { answerTo, value: await handler(payload, servedPage(name, stream)) });
 		} catch (error) {
 			send(stream, { answerTo, error: errorMessage(error) });
 		}
@@ -148,7 +151,7 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 	return {
 		open,
 		close: () => new Promise((resolve) => server.close(() => resolve())),
-		pages: () => [...streams.values()].map(servedPage),
+		pages: () => [...streams].map(([name, stream]) => servedPage(name, stream)),
 		answer: ({ channel }, handler) => {
 			handlers.set(channel, (payload, page) => handler(JSON.parse(payload), page));
 		},
@@ -158,8 +161,9 @@ export function createPageServer(pageFolder: string, hostScript: string): PageSe
 	};
 }
 
-function servedPage(stream: ServerResponse | undefined): ServedPage {
+function servedPage(name: string, stream: ServerResponse | undefined): ServedPage {
 	return {
+		name,
 		push: ({ channel }, payload) => send(stream, { channel, payload }),
 		onGone: (listener) => (stream ? stream.on("close", listener) : listener()),
 	};

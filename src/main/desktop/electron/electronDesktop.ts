@@ -274,6 +274,7 @@ function openSplash() {
 
 function pageOf(page: Electron.WebContents): Page {
 	return {
+		id: String(page.id),
 		push: (push, payload) => send(page, push, payload),
 		async choose({ words, files, folders, multiple, filters }: Choice) {
 			const options: Electron.OpenDialogOptions = {

@@ -97,6 +97,12 @@ test("a section that is named while another tempo is tried out leaves every star
 	expect(starts()).toEqual(atFirst);
 });
 
+test("a name that the user chose stays one when another section is moved", () => {
+	nameSection(0, "Refrain");
+	moveStart(1, 24);
+	expect(activeSong()?.sections?.[0]).toMatchObject({ name: "Refrain", nameSource: "user" });
+});
+
 test("edits of a shortened song keep the sections beyond its end for the longer version", () => {
 	const shortened = { durationSeconds: 20, sectionPause: { "0.0": true, "20.0": true } };
 	update({ songs: state.songs.map((song) => Object.assign(song, shortened)) });

@@ -75,7 +75,7 @@ export function pressBlockByKey(
 	movePlayhead(startSeconds);
 }
 
-/** From the press to the release, wherever the pointer goes. */
+/** From the press to the release, wherever the pointer goes. Keys could take away meanwhile what it holds. */
 function followPointer(move: (event: PointerEvent) => void, release: (event: PointerEvent) => void): void {
 	const following = new AbortController();
 	const { signal } = following;
@@ -86,6 +86,12 @@ function followPointer(move: (event: PointerEvent) => void, release: (event: Poi
 	document.addEventListener("pointermove", move, { signal });
 	document.addEventListener("pointerup", end, { signal });
 	document.addEventListener("pointercancel", end, { signal });
+	document.addEventListener("keydown", ignore, { signal, capture: true });
+}
+
+function ignore(event: KeyboardEvent): void {
+	event.preventDefault();
+	event.stopPropagation();
 }
 
 function sectionUnder(event: PointerEvent, sections: readonly SectionRecord[]): number {
