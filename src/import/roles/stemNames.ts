@@ -32,7 +32,7 @@ export function nameStem(whole: NameWords, words: NameWord[]): StemName {
 	return { name, start, from: start + from, to: start + to };
 }
 
-/** "01 Home", "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "80er Medley". */
+/** As in "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "80er Medley". */
 export function startsWithNumber([first, second]: readonly NameWord[], { text }: NameWords): boolean {
 	if (!first || !second || isRoleName(first.key) || isRoleName(`${first.key} ${second.key}`)) return false;
 	const isWordOfItsOwn = first.key.startsWith("0") || !/^\p{Ll}/u.test(text.slice(first.end));

@@ -52,6 +52,7 @@ export function nameSongs(stems: readonly Stem[]): void {
 		return;
 	}
 
+	// "Home (Instrumental)" and "Sky (Instrumental)"
 	const sayTheSame = alike.every(isWhole) || new Set(alike.map(labelOf)).size === 1;
 	if (alike.length > inSongs.length && sayTheSame) nameFinishedSongs(others);
 	nameByFiles(stems);
