@@ -74,8 +74,10 @@ export interface PageState {
 	help: HelpMode | null;
 	/** The title of the pane is a field. */
 	isRenaming: boolean;
-	/** Files from outside are held over the setlist, or being read into it. */
+	/** Files from outside are held over the setlist. */
 	filesOver: boolean;
+	/** How many times files are being read into the setlist at the moment. */
+	runningImports: number;
 	draggedSongId: string | null;
 	/** The song under the dragged one. */
 	targetSongId: string | null;
@@ -201,6 +203,7 @@ export const state: PageState = {
 	help: null,
 	isRenaming: false,
 	filesOver: false,
+	runningImports: 0,
 	draggedSongId: null,
 	targetSongId: null,
 };

@@ -124,12 +124,13 @@ export function savedProject(): SavedProject {
 }
 
 /** What it finds and makes belongs to the project that it began with. */
-function workInProgress(): "analysis" | "export" | null {
+function workInProgress(): "analysis" | "import" | "export" | null {
 	if (state.phase === "analyzing") return "analysis";
+	if (state.runningImports > 0) return "import";
 	return state.export.status === "running" ? "export" : null;
 }
 
-/** While an analysis or export runs, no other export and no other project can begin. The user is told. */
+/** While such work runs, no export and no other project can begin. The user is told. */
 export function isRefusedForNow(): boolean {
 	const work = workInProgress();
 	if (work) {

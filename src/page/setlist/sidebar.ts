@@ -53,10 +53,10 @@ function heading(songs: readonly SetlistSong[]): TemplateResult {
 	`;
 }
 
-function dropZone({ filesOver }: PageState): TemplateResult {
+function dropZone({ filesOver, runningImports }: PageState): TemplateResult {
 	const [invitation, rest] = t("sidebar.dropFiles").split("\n");
 	return html`
-		<button class="blank dashed" data-help="dropzone" ?data-over=${filesOver} @click=${openFiles}>
+		<button class="blank dashed" data-help="dropzone" ?data-over=${filesOver || runningImports > 0} @click=${openFiles}>
 			${icon("up", { large: true })}
 			<span><b>${invitation}</b><br>${rest}</span>
 		</button>
@@ -64,9 +64,9 @@ function dropZone({ filesOver }: PageState): TemplateResult {
 }
 
 function setlist(state: PageState): TemplateResult {
-	const { songs, phase, filesOver } = state;
+	const { songs, phase, filesOver, runningImports } = state;
 	return html`
-		<ol class="setlist" ?inert=${phase !== "ready"} ?data-over=${filesOver}>
+		<ol class="setlist" ?inert=${phase !== "ready"} ?data-over=${filesOver || runningImports > 0}>
 			${repeat(
 				songs,
 				({ id }) => id,

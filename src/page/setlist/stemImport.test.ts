@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { filePathsToImportEntries } from "../../planning/setlist/importedSongs.ts";
 import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
+import { isRefusedForNow } from "../project/projectFile.ts";
 import { state, update } from "../store.ts";
 import { importDroppedFiles } from "./stemImport.ts";
 
@@ -82,11 +83,14 @@ test.each([
 	expect(showNotice).toHaveBeenCalledExactlyOnceWith("info", expect.any(String), message);
 });
 
-test("songs do not follow into a project that was opened meanwhile", async () => {
+test("the project stays while songs are read into it", async () => {
+	let isKept = false;
 	gigLoom.analyzeAudioHeadersFast = async () => {
-		update({ project: { ...state.project, path: "/Shows/Other" } });
+		isKept = isRefusedForNow();
 		return [];
 	};
 	await drop("/Opener");
-	expect(state.songs).toEqual([]);
+	expect(isKept).toBe(true);
+	expect(isRefusedForNow()).toBe(false);
+	expect(state.songs).toHaveLength(1);
 });

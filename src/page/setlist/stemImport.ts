@@ -78,27 +78,21 @@ async function importEntries(
 	unpacked: Unpacked = { archives: [], lost: [] },
 ): Promise<void> {
 	hideNotice();
-	update({ filesOver: true });
+	update({ runningImports: state.runningImports + 1 });
 	const fail = (error: unknown) => showNotice("error", t("import.failed"), errorText(errorMessage(error)));
 	await addSongs(entries, unpacked)
 		.catch(fail)
-		.finally(() => update({ filesOver: false }));
+		.finally(() => update({ runningImports: state.runningImports - 1 }));
 }
 
 async function addSongs(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
 	{ archives, lost }: Unpacked,
 ): Promise<void> {
-	const projectPath = state.project.path;
 	const found = await entries;
 	const paths = found.filter(({ isAudio }) => isAudio).map(({ path }) => path);
 	const packed = findPackedArchives(found);
 	const headers = await readHeaders(paths);
-	// Songs that took their time are for the project, not for the demo in its place.
-	state.tour?.end();
-	// Another project was opened meanwhile, and the songs are not for that one.
-	if (state.project.path !== projectPath) return;
-
 	const imported = runImportPipeline(paths, headers, { archives });
 	const incomingSongs = mapPipelineSongs(imported, t("import.noTitle"));
 	const { songs, phase, analysisMode, activeSongId } = state;
