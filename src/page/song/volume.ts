@@ -51,7 +51,7 @@ function stemStrip(
 	return html`
 		<div class="strip" data-help="stem-volume">
 			<b>${roleName(role)}</b>
-			<small class="file" title=${fileName}>${fileName.replace(/\.[^.]+$/, "")}</small>
+			<small class="file" title=${fileName}><span>${fileName.replace(/\.[^.]+$/, "")}</span></small>
 			<output class="heading">${dbLabel({ volumeDb, muted: isSilent })}</output>
 			<div class="fader" style=${places.join("; ")} data-help="stem-volume-slider">
 				<input
