@@ -5,7 +5,8 @@ import type { Language } from "../../src/core/language.ts";
 import english from "../../src/page/texts/english.json";
 import german from "../../src/page/texts/german.json";
 import { MORE_TEXTS } from "../../src/page/texts/moreTexts.ts";
-import { type Pattern, play, Tape } from "../makeAudio.ts";
+import { createSetlistSong, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
+import { chord, type Pattern, play, rockBeat, Tape } from "../makeAudio.ts";
 import { createHome, removeHome, startApplication } from "./startApplication.ts";
 
 export function createMusiciansHome({ onTestFinished }: TestContext): string {
@@ -19,6 +20,51 @@ export function record(folder: string, bpm: number, stems: Record<string, Patter
 	for (const [name, patterns] of Object.entries(stems)) {
 		writeFileSync(join(folder, `${name}.wav`), play(new Tape(16), [patterns], { bpm }).toWav());
 	}
+}
+
+/** A song of eight bars as an analysis leaves it, in a project of its own. */
+export function saveProject(home: string): string {
+	record(join(home, "Stems"), 120, { Drums: rockBeat, Keys: chord([57, 60, 64]) });
+	const stems = ["Drums", "Keys"].map((role) => ({
+		id: role,
+		fileName: `${role}.wav`,
+		path: join(home, "Stems", `${role}.wav`),
+		role,
+		volumeDb: -3,
+		volumeDbAuto: -3,
+		volumeDbSource: "auto" as const,
+	}));
+	const sections = ["Strophe", "Refrain", "Schluss"].map((name, index) => {
+		return {
+			name,
+			startSeconds: [0, 8, 12][index] ?? 0,
+			endSeconds: [8, 12, 16][index] ?? 0,
+			confidence: 0.8,
+		};
+	});
+	const song: SetlistSong = createSetlistSong({
+		name: "Feuer",
+		bpm: 120,
+		bpmSource: "audio",
+		analysisSource: "audio",
+		durationSeconds: 16,
+		integratedLufs: -14,
+		stems,
+		sections,
+	});
+	const project = join(home, "Music/Tour");
+	mkdirSync(join(project, "GigLoom"), { recursive: true });
+	writeFileSync(
+		join(project, "GigLoom/project.gigloom.json"),
+		JSON.stringify({
+			kind: "gigloom-project",
+			name: "Tour",
+			phase: "ready",
+			analysisMode: "auto",
+			songs: [song],
+		}),
+	);
+	return project;
 }
 
 /** The open window, and what its user does there, going by the words that it shows. */

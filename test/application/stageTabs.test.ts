@@ -1,60 +1,12 @@
-import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { readAlsXml } from "../../src/live-set/setFile.ts";
 import { findTagBlocks, readAttrValue } from "../../src/live-set/tagBlocks.ts";
 import { collectTopLevelTracks, findTrackByName } from "../../src/live-set/tracks.ts";
-import { createSetlistSong, type SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
 import { CUE_RACKS, GUIDE_PREFIX } from "../../src/writers/cues/cuePads.ts";
-import { chord, rockBeat } from "../makeAudio.ts";
 import { readShow } from "../readShow.ts";
 import { readAutomation, readManual } from "../setAutomation.ts";
-import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
-
-/** A song of eight bars as an analysis leaves it, in a project of its own. */
-function saveProject(home: string): string {
-	record(join(home, "Stems"), 120, { Drums: rockBeat, Keys: chord([57, 60, 64]) });
-	const stems = ["Drums", "Keys"].map((role) => ({
-		id: role,
-		fileName: `${role}.wav`,
-		path: join(home, "Stems", `${role}.wav`),
-		role,
-		volumeDb: -3,
-		volumeDbAuto: -3,
-		volumeDbSource: "auto" as const,
-	}));
-	const sections = ["Strophe", "Refrain", "Schluss"].map((name, index) => {
-		return {
-			name,
-			startSeconds: [0, 8, 12][index] ?? 0,
-			endSeconds: [8, 12, 16][index] ?? 0,
-			confidence: 0.8,
-		};
-	});
-	const song: SetlistSong = createSetlistSong({
-		name: "Feuer",
-		bpm: 120,
-		bpmSource: "audio",
-		analysisSource: "audio",
-		durationSeconds: 16,
-		integratedLufs: -14,
-		stems,
-		sections,
-	});
-	const project = join(home, "Music/Tour");
-	mkdirSync(join(project, "GigLoom"), { recursive: true });
-	writeFileSync(
-		join(project, "GigLoom/project.gigloom.json"),
-		JSON.stringify({
-			kind: "gigloom-project",
-			name: "Tour",
-			phase: "ready",
-			analysisMode: "auto",
-			songs: [song],
-		}),
-	);
-	return project;
-}
+import { createMusiciansHome, openGigLoom, saveProject } from "./musician.ts";
 
 /** What a track's drum rack plays: "12 Chorus". */
 function readNotes(xml: string, rack: keyof typeof CUE_RACKS): string[] {
