@@ -143,7 +143,7 @@ test("a question about a project is answered with no when another one takes its 
 	expect(state.question).toBeNull();
 });
 
-test("closing the page asks after a save that failed, and after no other", async () => {
+test("closing the page asks after a save that failed and while songs are read, but not during a save", async () => {
 	const asks = () => {
 		const event = new Event("beforeunload", { cancelable: true });
 		saveBeforeUnload(event);
@@ -161,6 +161,10 @@ test("closing the page asks after a save that failed, and after no other", async
 	isDiskFull = false;
 	await vi.advanceTimersByTimeAsync(10_000);
 	expect(asks()).toBe(false);
+
+	update({ runningImports: 1 });
+	expect(asks()).toBe(true);
+	update({ runningImports: 0 });
 });
 
 test.each([

@@ -103,8 +103,9 @@ function reportFailedSave(error: unknown): false {
 export function saveBeforeUnload(event: BeforeUnloadEvent): void {
 	finishTyping();
 	if (hasChanges()) doSaveProject();
-	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked.
-	if (state.saveStatus === "error") event.preventDefault();
+	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked, and also
+	// while songs are still on their way into the setlist.
+	if (state.saveStatus === "error" || workInProgress() === "import") event.preventDefault();
 }
 
 function hasChanges(): boolean {
