@@ -34,7 +34,7 @@ export function mixCachePathsFor(key: string): { wav: string; json: string } {
 
 interface CachedMix {
 	key: string;
-	/** On the disk: stems that have exchanged their names can have everything else in common. */
+	/** On the disk, and when it last saw them change: stems that were exchanged can have all else in common. */
 	stemNumbers: string;
 }
 
@@ -116,7 +116,7 @@ async function describeMix(stemPaths: readonly string[], params: MixParamsInput)
 	const stems = versions.map(({ path, modifiedMs, size }) => ({ path, mtime: Math.round(modifiedMs), size }));
 	return {
 		key: mixCacheKey(stems, params),
-		stemNumbers: versions.map(({ fileNumber }) => fileNumber).join(" "),
+		stemNumbers: versions.map(({ fileNumber, changedMs }) => `${fileNumber}-${changedMs}`).join(" "),
 	};
 }
 

@@ -4,6 +4,8 @@ import { type BigIntStats, closeSync, openSync, readSync, statSync } from "node:
 export interface FileVersion {
 	size: number;
 	modifiedMs: number;
+	/** When the system last saw it change: a file that is copied over another one brings its own time along. */
+	changedMs: number;
 	/** Its number on the disk: files of one bounce or one ZIP often have the rest in common. */
 	fileNumber: string;
 }
@@ -20,14 +22,22 @@ export function versionOf(path: string): FileVersion | null {
 }
 
 /** Files on Windows and on network drives have longer numbers than JavaScript. */
-export function versionIn({ size, mtimeNs, ino }: BigIntStats): FileVersion {
-	return { size: Number(size), modifiedMs: Number(mtimeNs) / 1e6, fileNumber: String(ino) };
+export function versionIn({ size, mtimeNs, ctimeNs, ino }: BigIntStats): FileVersion {
+	return {
+		size: Number(size),
+		modifiedMs: Number(mtimeNs) / 1e6,
+		changedMs: Number(ctimeNs) / 1e6,
+		fileNumber: String(ino),
+	};
 }
 
 /** Whether what was made of a file still holds. If not, the file can have the same contents all the same. */
 export function isSameVersion(one: FileVersion, other: FileVersion | null): boolean {
 	return (
-		one.size === other?.size && one.modifiedMs === other.modifiedMs && one.fileNumber === other.fileNumber
+		one.size === other?.size &&
+		one.modifiedMs === other.modifiedMs &&
+		one.changedMs === other.changedMs &&
+		one.fileNumber === other.fileNumber
 	);
 }
 

@@ -121,7 +121,25 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
 });
 
-test("stems whose names were swapped bring their own audio, and back again nothing is copied", () => {
+test.each<[string, (one: string, other: string) => void]>([
+	[
+		"names were swapped",
+		(one, other) => {
+			renameSync(one, `${one}.tmp`);
+			renameSync(other, one);
+			renameSync(`${one}.tmp`, other);
+		},
+	],
+	[
+		"files were copied over each other, with their times,",
+		(one, other) => {
+			const [first, second] = [one, other].map((path) => readFileSync(path));
+			writeFileSync(one, second ?? "");
+			writeFileSync(other, first ?? "");
+			for (const path of [one, other]) utimesSync(path, 1, 1);
+		},
+	],
+])("stems whose %s bring their own audio, and back again nothing is copied", (_, swap) => {
 	const stems = ["Kick.wav", "Snare.wav"].map((name) => stem(name));
 	const [kick = "", snare = ""] = stems.map(({ filePath }) => filePath);
 	const files = () => readdirSync(join(projectPath, STEMS), { recursive: true });
@@ -129,17 +147,12 @@ test("stems whose names were swapped bring their own audio, and back again nothi
 		const { copies } = place(...stems);
 		return stems.map(({ id }) => /Kick|Snare/.exec(readFileSync(copies.get(id)?.path ?? "", "latin1"))?.[0]);
 	};
-	const swap = () => {
-		renameSync(kick, `${kick}.tmp`);
-		renameSync(snare, kick);
-		renameSync(`${kick}.tmp`, snare);
-	};
 	for (const path of [kick, snare]) utimesSync(path, 1, 1);
 	expect(playedAudio()).toEqual(["Kick", "Snare"]);
-	swap();
+	swap(kick, snare);
 	expect(playedAudio()).toEqual(["Snare", "Kick"]);
 	const all = files();
-	swap();
+	swap(kick, snare);
 	expect(playedAudio()).toEqual(["Kick", "Snare"]);
 	expect(files()).toEqual(all);
 });

@@ -93,7 +93,7 @@ describe("a project that goes on in another folder", () => {
 			mkdirSync(dirname(path), { recursive: true });
 			writeFileSync(path, basename(path));
 		}
-		const version = { size: 1, modifiedMs: 1, fileNumber: "1" };
+		const version = { size: 1, modifiedMs: 1, changedMs: 1, fileNumber: "1" };
 		const copy = {
 			path: COPY,
 			version,

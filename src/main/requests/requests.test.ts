@@ -98,7 +98,7 @@ test("stems are heard where they are today, under the names that the project has
 		writeFileSync(join(projectPath, place), new Tape(2).add(sine(440, 0.3)).toWav());
 	}
 	const [path = ""] = places;
-	const version = { size: 1, modifiedMs: 1, fileNumber: "1" };
+	const version = { size: 1, modifiedMs: 1, changedMs: 1, fileNumber: "1" };
 	const copy = { path, version, sourcePath: "/unplugged/Drums.wav", sourceVersion: version, audio: null };
 	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy], unfinished: [] });
 
