@@ -3,12 +3,14 @@ import { join } from "node:path";
 import { removeLinks } from "../../import/projectFs.ts";
 import type { FileCopyJob } from "../../services/fileCopy.worker.ts";
 import { versionOf } from "../../services/fileVersion.ts";
+import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCores } from "../../services/workers.ts";
 import {
 	findKeptCopy,
 	type KeptCopy,
 	readExportedFiles,
 	removeFile,
+	toProjectPath,
 	writeExportedFiles,
 } from "./exportedFiles.ts";
 import { findSource, placeInProject } from "./stemSources.ts";
@@ -33,8 +35,10 @@ export async function takeStemsAlong(
 		const place = placeInProject(savedPath);
 		const copy = existsSync(source) ? null : findKeptCopy(oldProject, files, source);
 		if (copy) {
-			copies.push(copy);
-			sources.set(copy.path, join(oldProject, copy.path));
+			const isTaken = (path: string) => existsSync(path) || sources.has(toProjectPath(newProject, path));
+			const path = toProjectPath(newProject, findFreePath(join(newProject, copy.path), isTaken));
+			copies.push({ ...copy, path });
+			sources.set(path, join(oldProject, copy.path));
 		} else if (place && existsSync(source)) sources.set(place, source);
 	}
 	const jobs = Array.from(sources, ([place, source]) => ({ source, target: join(newProject, place) }));

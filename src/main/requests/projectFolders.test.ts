@@ -117,6 +117,16 @@ describe("a project that goes on in another folder", () => {
 		expect(places.map((path) => readFileSync(path, "utf8"))).toEqual(["Bass.wav", "Drums.wav", "Keys.wav"]);
 	});
 
+	test("replaces no stem that its new folder holds", async () => {
+		const copy = join(shows, "Winter", COPY);
+		mkdirSync(dirname(copy), { recursive: true });
+		writeFileSync(copy, "of last winter");
+		await desk.ask(requests.createNewProject, { projectName: "Winter", parentFolder: shows, from: from() });
+		expect(readFileSync(copy, "utf8")).toBe("of last winter");
+		const path = stemFinder(join(shows, "Winter"))("/unplugged/Drums.wav");
+		expect(readFileSync(path, "utf8")).toBe("Drums.wav");
+	});
+
 	test("is not made when something of it cannot be copied", async () => {
 		const winter = join(shows, "Winter");
 		mkdirSync(join(winter, "GigLoom"), { recursive: true });
