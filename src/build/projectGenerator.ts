@@ -8,7 +8,11 @@ import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } fro
 import { runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
-import { finishExportedFiles, removeUnfinishedFiles } from "./project/exportedFiles.ts";
+import {
+	finishExportedFiles,
+	removeFilesOfKilledExport,
+	removeUnfinishedFiles,
+} from "./project/exportedFiles.ts";
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
 import { attachPlacementTargetsToSongs } from "./project/plannedStems.ts";
 import { findProjectTemplate } from "./project/projectTemplate.ts";
@@ -51,8 +55,7 @@ export function generateProjectArtifacts(
 	pushTelemetryEvent(telemetry, "build_started", { mode: plan.buildMode });
 	const projectPath = writeAbletonProjectSkeleton(outputRoot, plannedProject.name);
 	pushTelemetryEvent(telemetry, "project_skeleton_written", { projectPath });
-	// An export that was killed could not do it itself.
-	removeUnfinishedFiles(projectPath);
+	removeFilesOfKilledExport(projectPath);
 	try {
 		return exportInto(projectPath, plannedProject, plan, telemetry, options);
 	} finally {

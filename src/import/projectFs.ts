@@ -6,11 +6,11 @@ import {
 	mkdirSync,
 	readdirSync,
 	readFileSync,
+	realpathSync,
 	statSync,
 	unlinkSync,
-	writeFileSync,
 } from "node:fs";
-import { basename, dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve, sep } from "node:path";
 import { tell, wordMessage } from "../core/messages.ts";
 import { safePathSegment } from "../core/pathSegment.ts";
 import { gigLoomRoot } from "../core/project/projectLayout.ts";
@@ -69,7 +69,7 @@ export function layOutProjectFolder(root: string): void {
 	removeLinks(root);
 	for (const folder of PROJECT_FOLDERS) mkdirSync(join(root, folder), { recursive: true });
 	const mark = join(root, LIVE_PROJECT_MARK);
-	if (!existsSync(mark)) writeFileSync(mark, "");
+	if (!existsSync(mark)) writeFileSafely(mark, "");
 }
 
 /**
@@ -80,8 +80,15 @@ export function removeLinks(root: string): void {
 	const linked = explainLinkedProject(root);
 	if (linked) throw new Error(linked);
 	const sets = readdirSync(root).filter((name) => /\.als$/i.test(name));
-	const ours = [...sets, "GigLoom", STEMS_FOLDER].map((name) => join(root, name));
+	const folders = keepsSamplesElsewhere(root) ? ["GigLoom"] : ["GigLoom", STEMS_FOLDER];
+	const ours = [...sets, ...folders].map((name) => join(root, name));
 	for (const link of ours.flatMap(findLinks)) unlinkSync(link);
+}
+
+/** Nothing that lies there came with the project, and the user can have put it there. */
+export function keepsSamplesElsewhere(root: string): boolean {
+	const folder = dirname(join(root, STEMS_FOLDER));
+	return existsSync(folder) && !realpathSync(folder).startsWith(realpathSync(root) + sep);
 }
 
 function findLinks(path: string): string[] {

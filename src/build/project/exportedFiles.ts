@@ -5,7 +5,7 @@ import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
 import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
-import { listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
+import { keepsSamplesElsewhere, listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
 import { sha256 } from "../../services/digest.ts";
@@ -161,6 +161,17 @@ export function removeUnfinishedFiles(projectPath: string): void {
 		// The project file is the window's, which may be saving it.
 		if (isTemporaryFile(name) && path !== join(gigLoomRoot(projectPath), name)) removeFile(path);
 	}
+}
+
+/**
+ * The same for an export that was killed and could not do it itself. Its record may have come with the project, and
+ * would then name files of the user's own where "Samples" lies elsewhere.
+ */
+export function removeFilesOfKilledExport(projectPath: string): void {
+	if (keepsSamplesElsewhere(projectPath)) {
+		writeExportedFiles(projectPath, { ...readExportedFiles(projectPath), unfinished: [] });
+	}
+	removeUnfinishedFiles(projectPath);
 }
 
 /** For files that nobody needs any more: no export ends because one of them stays. */

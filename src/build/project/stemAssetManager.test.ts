@@ -6,6 +6,7 @@ import {
 	readFileSync,
 	renameSync,
 	rmSync,
+	symlinkSync,
 	utimesSync,
 	writeFileSync,
 } from "node:fs";
@@ -175,12 +176,15 @@ test("every stem without a copy is named, and the others still come", () => {
 	mkdirSync(folder);
 	const empty = join(root, "empty.wav");
 	writeFileSync(empty, wavFile());
+	const linked = join(root, "Loop.m4a");
+	symlinkSync(join(root, "diary.txt"), linked);
 	const placement = place(
 		stem("Click.wav", { assignedStemSlot: "Ignore", filePath: join(root, "gone.wav") }),
 		stem("Bass.wav", { filePath: join(root, "gone.wav") }),
 		stem("Keys.wav", { filePath: "" }),
 		stem("Vox.wav", { filePath: empty }),
 		stem("diary.txt"),
+		stem("Loop.wav", { filePath: linked }),
 		stem("Pad.mp3", { filePath: folder }),
 		stem("Drums.wav"),
 	);
@@ -191,10 +195,11 @@ test("every stem without a copy is named, and the others still come", () => {
 		"Quelldatei fehlt: Keys.wav",
 		"Quelldatei nicht lesbar: Vox.wav",
 		"Quelldatei nicht lesbar: diary.txt",
+		"Quelldatei nicht lesbar: Loop.wav",
 		"„Pad.mp3“ fehlt im Set, weil es sich nicht entpacken ließ. Als WAV neu exportieren.",
 	]);
 	expect(placement.copiedAssets.map(({ status }) => status)).toEqual([
-		...Array(5).fill("missing_source"),
+		...Array(6).fill("missing_source"),
 		"copied",
 	]);
 	expect(placement.copies.size).toBe(1);

@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { closeSync, constants, openSync, readSync, rmSync } from "node:fs";
+import { closeSync, constants, openSync, readSync, realpathSync, rmSync } from "node:fs";
 import { unpackAudio } from "../../analysis/engine/unpackAudio.ts";
 import { extOf, isAudioFile, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
@@ -42,12 +42,17 @@ async function copyOrUnpack(job: StemCopyJob): Promise<CopiedStem | null> {
 	if (!isAudioFile(source)) return null;
 	const audio = analyzeAudioMetadata(source);
 	if (target !== null && isPackedAudio(extOf(source))) return unpackStem({ ...job, target }, audio);
-	if (!audio.durationSeconds && SET_AUDIO_EXTENSIONS.includes(extOf(source))) return null;
+	if (!audio.durationSeconds && !isForeignAudio(source)) return null;
 	const earlier = likelyCopies.find((copy) => haveSameContents(source, copy));
 	if (target === null || earlier) return { path: earlier ?? source, audio };
 	if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
 	flushFile(target);
 	return { path: target, audio };
+}
+
+/** Only the name tells, and a link in a project from others can have one that its file lacks. */
+function isForeignAudio(source: string): boolean {
+	return !SET_AUDIO_EXTENSIONS.includes(extOf(source)) && isAudioFile(realpathSync(source));
 }
 
 /** What the names say of a stem stands in those of its source. */

@@ -195,7 +195,10 @@ test("what others save in a synced folder is kept, in one file for each time tha
 	expect(await saveAt("2")).toMatchObject({ ok: true, othersWorkAt: null });
 	othersSave("Anna's");
 	const othersWorkAt = join(dirname(file), "project.saved-elsewhere.json");
+	// Projects from others can hold links to files that are not there yet.
+	symlinkSync(join(shows, "start file"), othersWorkAt);
 	expect(await saveAt("3")).toMatchObject({ ok: true, othersWorkAt });
+	expect(readdirSync(shows)).toEqual(["Tour"]);
 	expect(kept()).toEqual(["Anna's"]);
 	othersSave("Anna's later");
 	expect(await saveAt("4")).toMatchObject({ ok: true, othersWorkAt });

@@ -1,7 +1,8 @@
+import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { isRecord } from "../../core/isRecord.ts";
 import { findFreePath } from "../../services/freePath.ts";
-import { copySafely } from "../../services/safeFiles.ts";
+import { writeFileSafely } from "../../services/safeFiles.ts";
 import type { Page } from "../desktop/desktop.ts";
 
 /** The file of a project that a page has opened. In a synced folder or another tab, somebody else can save it, too. */
@@ -28,7 +29,8 @@ export function keepWorkOfOthers(page: Page, file: string, stored: unknown): voi
 	const { savedAt, othersWorkAt } = openedFiles.get(keyOf(page, file)) ?? {};
 	if (savedAtOf(stored) === savedAt) return;
 	const path = othersWorkAt ?? findFreePath(join(dirname(file), "project.saved-elsewhere.json"));
-	copySafely(file, path);
+	// Not by copying, which would follow a link that came with the project.
+	writeFileSafely(path, readFileSync(file));
 	openedFiles.set(keyOf(page, file), { savedAt: savedAtOf(stored), othersWorkAt: path });
 }
 
