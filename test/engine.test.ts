@@ -63,6 +63,7 @@ describe("analysis of a file", () => {
 	const eighths = [...click, { sound: struck(sine(700, 0.4), 0.01), beats: [0.5, 1.5, 2.5, 3.5] }];
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
+		["count-in", "click", play(new Tape(30), [click], { bpm: 120, toBar: 2 })],
 		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
 		["late click", "click", new Tape(30).lay(play(new Tape(20), [click], { bpm: 120 }).samples, 0.2)],
 		["eighths", "click", new Tape(30).lay(play(new Tape(30), [eighths], { bpm: 100 }).samples, -0.1)],
@@ -99,7 +100,8 @@ describe("analysis of a file", () => {
 	const resultOf = (name: string) => measured.get(name);
 
 	it.each([
-		["click", 93.7, 0.02],
+		["click", 93.7, 0.005],
+		["count-in", 120, 0.005],
 		["unlabelled click", 128, 0.02],
 		["minor", 117.3, 0.1],
 		["slow", 79, 0.1],

@@ -100,7 +100,7 @@ def listen(path):
 def measure_music(sound, role):
     levels, levels_per_second = sound.bands.result(), sound.bands.per_second
     is_click = "click" in role
-    click = measure_click(sound.peaks.result(), sound.peaks.per_second, levels, levels_per_second)
+    click = measure_click(sound.peaks, levels, levels_per_second)
     if click and (is_click or click.is_unmistakable):
         return {
             "tempoBpm": click.bpm,

@@ -25,22 +25,30 @@ class Click:
 
 
 class PeakLevels:
-    """The highest sample of about every millisecond."""
+    """The highest sample of about every millisecond, and where in it the sound rises to that."""
 
     def __init__(self, rate):
         self.length = round(rate / 1000)
         self.per_second = rate / self.length
         self.rest = np.empty(0, np.float32)
         self.blocks = []
+        self.rises = []
 
     def feed(self, mono):
         samples = np.concatenate([self.rest, np.abs(mono)])
         whole = len(samples) // self.length * self.length
-        self.blocks.append(samples[:whole].reshape(-1, self.length).max(axis=1))
+        blocks = samples[:whole].reshape(-1, self.length)
+        highest = blocks.max(axis=1)
+        self.blocks.append(highest)
+        self.rises.append((blocks >= highest[:, None] / 2).argmax(axis=1) / self.length)
         self.rest = samples[whole:]
 
     def result(self):
         return np.concatenate(self.blocks)
+
+    def exactly(self, places):
+        """Some clicks only count in, and a millisecond in two bars becomes a tenth of a second by the song's end."""
+        return places + np.concatenate(self.rises)[places]
 
     def last_sound(self):
         """In seconds."""
@@ -48,11 +56,13 @@ class PeakLevels:
         return None if len(audible) == 0 else (audible[-1] + 1) / self.per_second
 
 
-def measure_click(peaks, peaks_per_second, levels, levels_per_second):
+def measure_click(peak_levels, levels, levels_per_second):
     """None when the pulses are no steady count."""
-    pulses = find_pulses(peaks, peaks_per_second)
-    if len(pulses) < 4:
+    peaks, peaks_per_second = peak_levels.result(), peak_levels.per_second
+    leaps = find_pulses(peaks, peaks_per_second)
+    if len(leaps) < 4:
         return None
+    pulses = peak_levels.exactly(leaps)
     steps = np.diff(pulses) / np.median(np.diff(pulses))
     # Rests and doubled beats keep their place in the count.
     counts = np.concatenate([[0], np.cumsum(np.round(2 * steps) / 2)])
@@ -63,11 +73,11 @@ def measure_click(peaks, peaks_per_second, levels, levels_per_second):
         if steady.sum() < max(4, 0.8 * len(pulses)):
             return None
 
-    starts = (pulses / peaks_per_second * levels_per_second).astype(int)
+    starts = (leaps / peaks_per_second * levels_per_second).astype(int)
     spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
     sounds = tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
     bpm = 60 * peaks_per_second / beat
-    ends = np.minimum(pulses + round(LONGEST_CLICK_SECONDS * peaks_per_second), len(peaks) - 1)
+    ends = np.minimum(leaps + round(LONGEST_CLICK_SECONDS * peaks_per_second), len(peaks) - 1)
     is_unmistakable = (
         len(pulses) >= 16
         and steady.all()

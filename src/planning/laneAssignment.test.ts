@@ -125,6 +125,13 @@ test.each([
 	expect(warnings).toEqual([]);
 });
 
+test("a click that runs on after its song is silent in the next one, also where that has none", () => {
+	const timeline = placeSongs([{}, { gapBarsBefore: 0, clickOn: false }]);
+	const [clip] = assign([stem("a", "click", { durationSeconds: 300 })], timeline).laneAssignments;
+	// After the next song's count-in.
+	expect(clip).toMatchObject({ durationBeats: 404, durationSeconds: 202 });
+});
+
 test.each([
 	["unmuted beside an instrument", {}, stem("Keys", "instrumental"), ["full_mix_sounds_too"]],
 	["muted", { muted: true }, stem("Keys", "instrumental"), []],

@@ -171,9 +171,11 @@ function findHandovers(
 		songs.map((song, index) => {
 			const next = songs[index + 1];
 			const hasClick = next?.clickOn || (next && stemsOf(next, CLICK_GROUP).some(({ muted }) => !muted));
+			// A song without a click hears none of the one before, except while that still plays.
+			const clickEnd = hasClick ? 0 : audioEndBeat(song, song.durationSeconds, songs);
 			const handovers = new Map([
 				[TIMECODE_GROUP, timecode[index]?.endBeat],
-				[CLICK_GROUP, hasClick ? next.contentStartBeat : undefined],
+				[CLICK_GROUP, next && Math.max(next.contentStartBeat, clickEnd)],
 			]);
 			return [song, handovers];
 		}),
