@@ -30,5 +30,5 @@ export function withAudioClips(xml: string, trackName: string, clips: readonly A
 	const texts = clips.map((clip) =>
 		audioClipFromDonor(builtInDonors["audio_clip_template.xml"], clip, allocId),
 	);
-	return applyEdits(xml, replaceClips(track, "AudioTrack", texts));
+	return applyEdits(xml, replaceClips(track, texts));
 }

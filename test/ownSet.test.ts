@@ -69,7 +69,9 @@ beforeAll(() => {
 const fill = (request: Partial<SessionRequest>) =>
 	desk.ask(requests.buildGigLoomSession, { projectPath: tour, defaultAlsPath: ownSet, ...request });
 
-/** The template with a user's own work: a sample, a rack, clips made by hand, and automation on a lane. */
+const RISER = "Samples/Imported/Riser & Fall.wav";
+
+/** The template with a user's own work: a sample, a rack, clips made by hand, automation on a lane, all frozen. */
 function makeOwnSet(): string {
 	const rack = `<DrumGroupDevice Id="0"><FileRef><RelativePathType Value="1" /><RelativePath Value="../Kicks/Kick.wav" />
 <Path Value="/gone/Kick.wav" /></FileRef></DrumGroupDevice>`;
@@ -89,9 +91,9 @@ function makeOwnSet(): string {
 				...clip,
 				name: "Riser",
 				path: "/gone/Riser.wav",
-				relativePath: "Samples/Imported/Riser & Fall.wav",
+				relativePath: RISER,
 			},
-			...{ fileSize: 0, lastModDate: 0, durationSeconds: 4, sampleRate: 8000, warped: false },
+			...{ fileSize: 5, lastModDate: 0, durationSeconds: 4, sampleRate: 8000, warped: false },
 		},
 		allocId,
 	);
@@ -101,13 +103,16 @@ function makeOwnSet(): string {
 		const events = [{ time: -63_072_000, value: 0.5 }];
 		return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
 	});
-	return applyEdits(xml, [
+	const edited = applyEdits(xml, [
 		...[appendClips(track("MASTER"), [riser]) ?? []].flat(),
 		...envelopeEdits(lane.xml, envelopes, lane.start),
 		...["CONTROLS/AbleSet", "AUTO TUNE/KEY", "CLICK"].flatMap((path) =>
 			midiClipEdits(tracks, path, [clip], allocId),
 		),
 	]);
+	return edited
+		.replaceAll('<Freeze Value="false"', '<Freeze Value="true"')
+		.replaceAll('<SavedPlayingSlot Value="-1"', '<SavedPlayingSlot Value="0"');
 }
 
 const SCALE = '<Root Value="0" /> <Name Value="0" />';
@@ -122,7 +127,9 @@ test.each([
 	["11", (xml: string) => downgradeAlsXmlToLive11(xml).xml, NAMED_SCALE],
 ])("what the user made in a set of Live %s stays and plays beside the show", async (_, toVersion, scale) => {
 	file("Rigs/Band/Ableton Project Info/Project.cfg", "");
-	const samples = [file("Rigs/Band/Samples/Imported/Riser & Fall.wav", ""), file("Rigs/Kicks/Kick.wav", "")];
+	// The show has another sample of this name.
+	file(`Tour/${RISER}`, "another");
+	const samples = [file(`Rigs/Band/${RISER}`, "riser"), file("Rigs/Kicks/Kick.wav", "")];
 	writeFileSync(ownSet, packAlsXml(toVersion(makeOwnSet())));
 	expect(await fill({})).toMatchObject({ ok: true, warnings: [] });
 
@@ -141,6 +148,14 @@ test.each([
 	const played = ["MASTER", "LIFESINE"].map((name) => readAttrValue(track(name), "Path"));
 	expect(played).toEqual(samples.map((path) => path.replace("&", "&amp;")));
 	expect(findMissingSamples(alsPath)).toEqual([]);
+	const states = ["Drums 1", "CLICK", "MASTER"].map((name) =>
+		["Freeze", "SavedPlayingSlot"].map((element) => readAttrValue(track(name), element)),
+	);
+	expect(states).toEqual([
+		["false", "-1"],
+		["false", "-1"],
+		["true", "0"],
+	]);
 	const scales = Array.from(findTagBlocks(xml, "ScaleInformation"), ({ content }) => content);
 	expect(new Set(scales.map((content) => content.replace(/\s+/g, " ")))).toEqual(
 		new Set([`<ScaleInformation> ${scale} </ScaleInformation>`]),

@@ -1,3 +1,4 @@
+import { hasNamedScale } from "../live-set/live11.ts";
 import type { SetText } from "../live-set/openSets.ts";
 import {
 	collectTagValueInts,
@@ -69,11 +70,16 @@ export function collectGeneratedXmlValidationIssues(xml: string): NumberFieldIss
 		})),
 	).sort((a, b) => FIELD_ORDER.indexOf(a.tag) - FIELD_ORDER.indexOf(b.tag));
 
-	const scaleNames = Array.from(findTagBlocks(xml, "ScaleInformation"), ({ content, start }) => ({
-		tag: "ScaleInformation/Name",
-		value: readAttrValue(content, "Name") ?? "0",
-		start,
-	})).filter(({ value }) => !/^-?\d+$/.test(value));
+	const scales = Array.from(findTagBlocks(xml, "ScaleInformation")).filter(
+		({ content }) => !hasNamedScale(content),
+	);
+	const scaleNames = scales
+		.map(({ content, start }) => ({
+			tag: "ScaleInformation/Name",
+			value: readAttrValue(content, "Name") ?? "0",
+			start,
+		}))
+		.filter(({ value }) => !/^-?\d+$/.test(value));
 
 	return {
 		invalidNumericNodeCount: numbers.length + scaleNames.length,

@@ -1,3 +1,4 @@
+import { hasNamedScale } from "./live11.ts";
 import { isGzip, packAlsXml, unpackAlsXml } from "./setFile.ts";
 import { decodeXml, findTagBlocks, readAttrValue, tagsNamed, writeAttrValue } from "./tagBlocks.ts";
 import { applyEdits, cutsOf, type TextEdit } from "./textEdits.ts";
@@ -99,7 +100,7 @@ export function repairScaleInformationNames(xml: string): { xml: string; fixedCo
 	const edits: TextEdit[] = [];
 	for (const { start, end, content } of findTagBlocks(xml, "ScaleInformation")) {
 		const name = readAttrValue(content, "Name");
-		if (name === undefined || /^\s*-?\d+\s*$/.test(name)) continue;
+		if (name === undefined || /^\s*-?\d+\s*$/.test(name) || hasNamedScale(content)) continue;
 		edits.push({ start, end, text: writeAttrValue(content, "Name", 0) });
 	}
 	return { xml: applyEdits(xml, edits), fixedCount: edits.length };

@@ -1,7 +1,7 @@
 import { type IdSource, renewIds } from "./ids.ts";
 import { findTagBlock, findTagBlocks, readAttrValue, stripTagBlocks } from "./tagBlocks.ts";
 import { applyEdits } from "./textEdits.ts";
-import type { TrackEntry } from "./tracks.ts";
+import { playArrangement, type TrackEntry } from "./tracks.ts";
 
 /** Live 12.0 misspells this member of the mixer, and Live 12.1 no longer does. */
 const TRACK_WIDTH = /ViewStateSesst?ionTrackWidth/;
@@ -32,7 +32,8 @@ export function fitTrack(track: string, tracks: readonly TrackEntry[], allocId: 
 
 function withoutContent(text: string): string {
 	const contents = ["AudioClip", "MidiClip", "AutomationEnvelope"];
-	return contents.reduce((rest, content) => stripTagBlocks(rest, content).xml, text);
+	const empty = contents.reduce((rest, content) => stripTagBlocks(rest, content).xml, text);
+	return applyEdits(empty, playArrangement(empty));
 }
 
 function closeSends(sends: string): string {

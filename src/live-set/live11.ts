@@ -78,7 +78,12 @@ export function downgradeAlsXmlToLive11(xml: string): Live11DowngradeResult {
 export function fitPartsToSet(xml: string): string {
 	if (detectAlsVersion(xml).family === "11") return convertPartsToLive11(xml);
 	const ownScale = findTagBlock(xml, "ScaleInformation", xml.lastIndexOf("</Tracks>"));
-	return ownScale?.content.includes("<RootNote ") ? applyEdits(xml, namedScales(xml)) : xml;
+	return ownScale && hasNamedScale(ownScale.content) ? applyEdits(xml, namedScales(xml)) : xml;
+}
+
+/** Until Live 12.0 a `ScaleInformation` holds a text where later ones have a number. */
+export function hasNamedScale(scaleInformation: string): boolean {
+	return scaleInformation.includes("<RootNote ");
 }
 
 /** No such part holds an element that Live 11 lacks, and the set's own lists of these names are in its form. */

@@ -7,18 +7,26 @@ export interface TextEdit {
 
 /**
  * Applies any number of edits in one join: sets are too long to be rebuilt for every clip. All positions
- * are those of the given text. Insertions at one place keep their order.
+ * are those of the given text. Insertions at one place keep their order; a cut or replacement that comes twice
+ * is made once.
  */
 export function applyEdits(text: string, edits: readonly TextEdit[]): string {
 	const pieces: string[] = [];
 	let position = 0;
+	let last: TextEdit | null = null;
 	for (const edit of edits.toSorted((a, b) => a.start - b.start || a.end - b.end)) {
+		if (edit.start < position && last && isSameEdit(edit, last)) continue;
 		if (edit.start < position) throw new Error(`Two edits of the set overlap at character ${edit.start}.`);
 		pieces.push(text.slice(position, edit.start), edit.text);
 		position = edit.end;
+		last = edit;
 	}
 	pieces.push(text.slice(position));
 	return pieces.join("");
+}
+
+function isSameEdit(a: TextEdit, b: TextEdit): boolean {
+	return a.start === b.start && a.end === b.end && a.text === b.text;
 }
 
 /**

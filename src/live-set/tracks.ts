@@ -1,4 +1,5 @@
 import { decodeXml, findTagBlock, readAttrInt, readAttrValue, type TagBlock } from "./tagBlocks.ts";
+import { replacementsOf, type TextEdit } from "./textEdits.ts";
 
 const TRACK_TYPES = ["MidiTrack", "AudioTrack", "GroupTrack", "ReturnTrack"] as const;
 export type TrackType = (typeof TRACK_TYPES)[number];
@@ -81,4 +82,17 @@ export function readGroupNames(tracks: readonly TrackEntry[]): Map<number | unde
 /** The id of the group track that holds this track; -1 outside every group. */
 export function readTrackGroupId(track: string): number | undefined {
 	return readAttrInt(track, "TrackGroupId");
+}
+
+const ARRANGEMENT_OFF = /<Freeze Value="true"|<SavedPlayingSlot Value="(?!-1")[^"]*"/g;
+
+/**
+ * For a track, or a whole set, that gets new clips. One that was saved frozen, or while the session view had it,
+ * would play nothing of its arrangement.
+ */
+export function playArrangement(xml: string, offset = 0): TextEdit[] {
+	const switches = replacementsOf(xml, ARRANGEMENT_OFF, ([saved]) =>
+		saved.startsWith("<Freeze") ? '<Freeze Value="false"' : '<SavedPlayingSlot Value="-1"',
+	);
+	return switches.map(({ start, end, text }) => ({ start: offset + start, end: offset + end, text }));
 }

@@ -72,12 +72,11 @@ export function fillSet(
 		? addTimecode({ projectPath, songs, tracks, allocId, stems: stems.clipFileRefs })
 		: { edits: [], ltc: NO_TIMECODE };
 
-	// The tracks of the former show are cut clean already.
-	const additions = [...controls.edits, ...faders].filter(({ text }) => text !== "");
 	const edits = [
 		...clearFormerShow(tracks, controlClips.keys()),
 		...stems.edits,
-		...additions,
+		...controls.edits,
+		...faders,
 		...locators,
 		...timing,
 		...timecode.edits,

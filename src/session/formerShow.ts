@@ -4,6 +4,7 @@ import { findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, type TrackEntry } from "../live-set/tracks.ts";
 import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
+import { removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { findTrackByPath } from "../writers/trackPaths.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
@@ -36,11 +37,12 @@ export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: It
 }
 
 /** Levels and mutes follow the songs. The automation of everything else is the user's. */
-function clearTrack({ xml, start }: TrackEntry): TextEdit[] {
+function clearTrack(track: TrackEntry): TextEdit[] {
+	const { xml, start } = track;
 	const parameters = [volumeTargetId(xml), speakerTargetId(xml)];
 	const envelopes = Array.from(findTagBlocks(xml, "AutomationEnvelope")).filter(({ content }) => {
 		const parameter = readAttrInt(content, "PointeeId");
 		return parameters.some((id) => id === parameter);
 	});
-	return cutsOf([...findTagBlocks(xml, "AudioClip"), ...findTagBlocks(xml, "MidiClip"), ...envelopes], start);
+	return [...removeClips(track), ...cutsOf(envelopes, start)];
 }

@@ -1,7 +1,13 @@
+import { stemGroups } from "../live-set/showTracks.ts";
 import { decodeXml } from "../live-set/tagBlocks.ts";
 import { readGroupNames, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
 
-/** The track that a path names: by its own name, or by its group's and its own, joined by "/". */
+const SHOW_GROUPS = new Set(Object.values(stemGroups).map(({ name }) => name));
+
+/**
+ * The track that a path names: by its own name, or by its group's and its own, joined by "/". A user can have a
+ * "CLICK" beside the one that shows are written on.
+ */
 export function findTrackByPath(
 	tracks: readonly TrackEntry[],
 	path: string,
@@ -10,11 +16,13 @@ export function findTrackByPath(
 	const wanted = plainPath(path);
 	if (!wanted) return undefined;
 	const groupNames = readGroupNames(tracks);
-	return tracks.find(({ type, xml, name = "" }) => {
+	const groupOf = ({ xml }: TrackEntry) => plainPath(groupNames.get(readTrackGroupId(xml)) ?? "");
+	const named = tracks.filter((track) => {
+		const { type, name = "" } = track;
 		if (type === "GroupTrack" || (wantedType && type !== wantedType)) return false;
-		const groupName = groupNames.get(readTrackGroupId(xml));
-		return plainPath(name) === wanted || (groupName && plainPath(`${groupName}/${name}`) === wanted);
+		return [plainPath(name), plainPath(`${groupOf(track)}/${name}`)].includes(wanted);
 	});
+	return named.find((track) => SHOW_GROUPS.has(groupOf(track))) ?? named[0];
 }
 
 /** Without XML's entities and without blanks around its parts. Names may hold a "/" themselves. */

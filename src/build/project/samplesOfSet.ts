@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import {
 	decodeXml,
@@ -28,12 +28,24 @@ export function keepSamplesInReach(xml: string, formerAlsPath: string, projectPa
 	const edits = Array.from(findTagBlocks(xml, "FileRef")).flatMap(({ start, end, content }) => {
 		const folder = folders.get(readAttrInt(content, "RelativePathType") ?? FOLDER_NONE);
 		const relativePath = decodeXml(readAttrValue(content, "RelativePath") ?? "");
-		if (!folder || !relativePath || existsSync(join(projectPath, relativePath))) return [];
+		if (!folder || !relativePath) return [];
 		const path = join(folder, relativePath);
-		return existsSync(path) ? [{ start, end, text: nameByWholePath(content, path) }] : [];
+		const size = readAttrInt(content, "OriginalFileSize") ?? 0;
+		return isCloser(path, join(projectPath, relativePath), size)
+			? [{ start, end, text: nameByWholePath(content, path) }]
+			: [];
 	});
 	return applyEdits(xml, edits);
 }
+
+/** Whether the former place has the file that is meant. Both projects can have a "Drums.wav"; the set knows its size. */
+function isCloser(formerPath: string, path: string, size: number): boolean {
+	const formerSize = sizeOf(formerPath);
+	const newSize = sizeOf(path);
+	return formerSize !== null && (newSize === null || (formerSize === size && newSize !== size));
+}
+
+const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? null;
 
 function nameByWholePath(fileRef: string, path: string): string {
 	const values = [

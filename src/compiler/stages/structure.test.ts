@@ -11,12 +11,12 @@ const output = (target: string) => `<AudioOutputRouting><Target Value="${target}
 
 const makeSet = (clips: string, devices: string, envelopes: string, routing: string, marks: string) =>
 	'<LiveSet><Tracks><GroupTrack Id="2"><EffectiveName Value="SOUNDCHECK" /><TrackGroupId Value="-1" />' +
-	`</GroupTrack><AudioTrack Id="3"><EffectiveName Value="Kick" /><TrackGroupId Value="2" />${routing}` +
+	`</GroupTrack><AudioTrack Id="3"><Freeze Value="false" /><EffectiveName Value="Kick" /><TrackGroupId Value="2" />${routing}` +
 	`<Events>${clips}</Events><Devices>${devices}</Devices></AudioTrack></Tracks>` +
 	`<Envelopes>${envelopes}</Envelopes>${masterMeter}${marks}</LiveSet>`;
 
 const elsewhere = output("AudioOut/Track.70/TrackIn");
-const reference = makeSet(clip, rack, envelope, elsewhere, locators);
+const reference = makeSet(clip, rack, envelope, elsewhere, locators).replace("false", "true");
 const noLocators = "<Locators><Locators></Locators></Locators>";
 
 test("a clone keeps everything but the example clips and locators", () => {

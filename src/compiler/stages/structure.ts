@@ -8,7 +8,7 @@ import {
 	writeAttrValue,
 } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
-import { collectTopLevelTracks, readTrackGroupId } from "../../live-set/tracks.ts";
+import { collectTopLevelTracks, playArrangement, readTrackGroupId } from "../../live-set/tracks.ts";
 import { resetClipTimeSignatures } from "../automation/automationCleanup.ts";
 import { LIVE_VOLUME_MIN } from "../automation/stemFaderMutePlan.ts";
 import type { CompileOptions, EditedSet } from "../compileStage.ts";
@@ -51,7 +51,7 @@ function removeExamples(xml: string): EditedSet {
 	const midiClips = removeElements(audioClips.xml, ["MidiClip"]);
 	const locators = removeElements(midiClips.xml, ["Locator"]);
 	return {
-		xml: locators.xml,
+		xml: applyEdits(locators.xml, playArrangement(locators.xml)),
 		report: {
 			removedExampleAudioClipCount: audioClips.removed,
 			removedExampleMidiClipCount: midiClips.removed,

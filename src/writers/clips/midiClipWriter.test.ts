@@ -40,7 +40,7 @@ test("notes stand by key and time, with ids below the clip's next one", () => {
 	]);
 });
 
-test("writing a track again leaves only the new clips, and an audio track of its name untouched", () => {
+test("writing a track again leaves only the new clips, and others of its name untouched", () => {
 	const write = (xml: string, trackPath: string, ...names: string[]) => {
 		const clips = names.map((name) => ({ ...plan, name }));
 		return applyEdits(
@@ -48,12 +48,13 @@ test("writing a track again leaves only the new clips, and an audio track of its
 			midiClipEdits(collectTopLevelTracks(xml), trackPath, clips, createIdAllocator(xml)),
 		);
 	};
-	const xml = write(write(set, "11 CLICK/CLICK", "Old", "Older"), "CLICK", "New");
+	const withOwnTrack = set.replaceAll('Value="SECTIONS +CC"', 'Value="CLICK"');
+	const xml = write(write(withOwnTrack, "11 CLICK/CLICK", "Old", "Older"), "CLICK", "New");
 	const clips = collectTopLevelTracks(xml)
 		.filter(({ name }) => name === "CLICK")
 		.map((track) =>
 			Array.from(findTagBlocks(track.xml, "MidiClip"), ({ content }) => readAttrValue(content, "Name")),
 		);
-	expect(clips).toEqual([["New"], []]);
+	expect(clips).toEqual([[], ["New"], []]);
 	expect(write(set, "SOUNDCHECK/CLICK", "New")).toBe(set);
 });

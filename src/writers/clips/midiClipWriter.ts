@@ -18,5 +18,5 @@ export function midiClipEdits(
 	// An audio track can have the same name.
 	const track = findTrackByPath(tracks, trackPath, "MidiTrack");
 	const texts = track ? clips.map((clip) => buildMidiClipXml(clip, allocId)) : [];
-	return track ? replaceClips(track, "MidiTrack", texts) : [];
+	return track ? replaceClips(track, texts) : [];
 }

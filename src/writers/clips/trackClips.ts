@@ -1,10 +1,6 @@
 import { appendToElement, findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../../live-set/textEdits.ts";
-import type { TrackEntry } from "../../live-set/tracks.ts";
-
-type ClipTrackType = "AudioTrack" | "MidiTrack";
-
-const CLIP_ELEMENTS = { AudioTrack: "AudioClip", MidiTrack: "MidiClip" } as const;
+import { playArrangement, type TrackEntry } from "../../live-set/tracks.ts";
 
 /**
  * The edit of the set that adds clips to a track's arrangement, behind those that are there. Give all clips
@@ -19,11 +15,16 @@ export function appendClips(
 	return events && appendToElement(events, clips.join(""), track.start + arrangement.start);
 }
 
-/** The edits of the set after which a track holds these clips and no others, also none in its session slots. */
-export function replaceClips(track: TrackEntry, type: ClipTrackType, clips: readonly string[]): TextEdit[] {
+/** The edits of the set after which a track holds these clips and no others. */
+export function replaceClips(track: TrackEntry, clips: readonly string[]): TextEdit[] {
 	const addition = appendClips(track, clips);
-	const oldClips = findTagBlocks(track.xml, CLIP_ELEMENTS[type]);
-	return addition ? [...cutsOf(oldClips, track.start), addition] : [];
+	return addition ? [...removeClips(track), addition] : [];
+}
+
+/** Those in its session slots go, too. */
+export function removeClips({ xml, start }: Pick<TrackEntry, "xml" | "start">): TextEdit[] {
+	const clips = ["AudioClip", "MidiClip"].flatMap((element) => Array.from(findTagBlocks(xml, element)));
+	return [...cutsOf(clips, start), ...playArrangement(xml, start)];
 }
 
 /** A clip that is in the set already. */

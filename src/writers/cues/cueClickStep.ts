@@ -7,13 +7,14 @@ import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { fitPartsToSet } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
-import { collectTopLevelTracks, findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
+import { collectTopLevelTracks, type TrackEntry } from "../../live-set/tracks.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import { setManual } from "../automationEnvelopes.ts";
 import { midiClipEdits } from "../clips/midiClipWriter.ts";
 import { backUpSet } from "../setBackups.ts";
+import { findTrackByPath } from "../trackPaths.ts";
 import {
 	buildCueClickNoteMaps,
 	CLICK_TRACK,
@@ -151,7 +152,7 @@ function embed(
  * repeats. Without AbleSet, the track counts in.
  */
 function switchRepeats(tracks: readonly TrackEntry[], ableSet: boolean): TextEdit[] {
-	const track = findTrackByName(tracks, COUNTIN_TRACK, "MidiTrack");
+	const track = findTrackByPath(tracks, COUNTIN_TRACK, "MidiTrack");
 	return track ? setManual(track.xml, "Speaker", !ableSet, track.start) : [];
 }
 

@@ -1,8 +1,9 @@
 import { createIdAllocator, nextPointeeIdEdits, renewIds } from "../../live-set/ids.ts";
 import { escapeXmlAttr } from "../../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../../live-set/textEdits.ts";
-import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
+import { collectTopLevelTracks } from "../../live-set/tracks.ts";
 import { withSlashes } from "../clips/audioClipFromDonor.ts";
+import { findTrackByPath } from "../trackPaths.ts";
 
 export interface DrumRackInjection {
 	xml: string;
@@ -30,7 +31,7 @@ export function injectDrumRacks(
 	const injected: string[] = [];
 	const skipped: string[] = [];
 	for (const [trackName, rack] of racksByTrackName) {
-		const track = findTrackByName(tracks, trackName, "MidiTrack");
+		const track = findTrackByPath(tracks, trackName, "MidiTrack");
 		const slot = track && INSTRUMENT_SLOT.exec(track.xml);
 		if (!rack) skipped.push(`${trackName} (no device)`);
 		else if (!track) skipped.push(`${trackName} (track not found)`);

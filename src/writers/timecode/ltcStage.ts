@@ -98,7 +98,7 @@ export function writeLtcToProjectAls(options: LtcStageOptions): LtcStageResult {
 		});
 		const inOrder = [...stems, ...written].sort((a, b) => a.startBeat - b.startBeat);
 		const clips = inOrder.map((clip) => clip.xml);
-		const edits = replaceClips(track, "AudioTrack", clips);
+		const edits = replaceClips(track, clips);
 		if (edits.length === 0) return { ok: false, reason: "ltc_events_container_missing" };
 
 		reasonOfFailure = "als_write_failed";
