@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { tell, wordMessage } from "../src/core/messages.ts";
@@ -204,4 +204,16 @@ test("for AbleSet, a set has the locators of an export, and sections without num
 	expect(filled).toMatchObject({
 		"SECTIONS +CC": expect.arrayContaining([expect.stringMatching(/ Verse: 1$/)]),
 	});
+});
+
+test("a project that got a new name since its export fills its own set", async () => {
+	const projectPath = join(folder, "Festival 2");
+	renameSync(exportSongs("Festival 1", ["1 Other"]), projectPath);
+	const defaultAlsPath = join(projectPath, "Festival 1.als");
+	expect(await fill({ projectPath, defaultAlsPath })).toMatchObject({
+		ok: true,
+		totalWritten: 2,
+		warnings: [],
+	});
+	expect(findMissingSamples(join(projectPath, "Festival 2.als"))).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import type { MeterPlan, TempoPlan } from "../analysis/songs/sessionAnalysisBuilder.ts";
 import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import type { StemDeepAnalysis } from "../analysis/stems/stemDeepAnalyzer.ts";
@@ -96,6 +97,7 @@ function isWhole(plans: FoundPlans): plans is Pick<PlannedShow, PlanName> {
 
 /** The plans that the last export left in a project. */
 export function readPlans(projectPath: string): FoundPlans {
+	const stemDeepAnalysis = readPlan<StemDeepAnalysis>(projectPath, "stem-deep-analysis.json", "stems");
 	return {
 		timelinePlan: readPlan<TimelinePlan>(projectPath, "timeline-plan.json", "songs"),
 		songDeepAnalysis: readPlan<SongDeepAnalysis>(projectPath, "song-deep-analysis.json", "songs"),
@@ -107,8 +109,16 @@ export function readPlans(projectPath: string): FoundPlans {
 			"lane-assignment-plan.json",
 			"laneAssignments",
 		),
-		stemDeepAnalysis: readPlan<StemDeepAnalysis>(projectPath, "stem-deep-analysis.json", "stems"),
+		stemDeepAnalysis: stemDeepAnalysis && findStems(stemDeepAnalysis, projectPath),
 	};
+}
+
+/** The project may have moved since, or be a copy. */
+function findStems(analysis: StemDeepAnalysis, projectPath: string): StemDeepAnalysis {
+	const stems = analysis.stems.map((stem) =>
+		stem.relativePath ? { ...stem, filePath: join(projectPath, stem.relativePath) } : stem,
+	);
+	return { ...analysis, stems };
 }
 
 /** The program's own files are known by the list that they are made of. */

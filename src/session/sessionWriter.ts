@@ -55,6 +55,8 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	};
 	const lastSteps = completeSet(request, sets);
 	const finalAlsPath = join(projectPath, `${basename(projectPath)}.als`);
+	// The last set of a project that was renamed leaves its place, and can be the one to fill.
+	const filledSetDigest = digestOf(defaultAlsPath);
 	try {
 		const xml = keepSamplesInReach(sets.read(workingAlsPath).xml, defaultAlsPath, projectPath);
 		writeFileSafely(workingAlsPath, packAlsXml(xml));
@@ -62,16 +64,15 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
-	const files = {
-		finalAlsPath,
-		finalAlsSha256: sha256(readFileSync(finalAlsPath)),
-		defaultAlsPath,
-		defaultAlsSha256: sha256(readFileSync(defaultAlsPath)),
-	};
+	const finalAlsSha256 = digestOf(finalAlsPath);
+	const defaultAlsSha256 = defaultAlsPath === finalAlsPath ? finalAlsSha256 : filledSetDigest;
+	const files = { finalAlsPath, finalAlsSha256, defaultAlsPath, defaultAlsSha256 };
 	const report = describeSession({ files, exported, stems, filled, lastSteps, minSectionConfidence });
 	fileRecord(projectPath, "build-report.json", report);
 	return report;
 }
+
+const digestOf = (path: string) => sha256(readFileSync(path));
 
 function findMissingFiles({ projectPath, defaultAlsPath }: SessionOptions): SessionFailure | null {
 	if (!existsSync(defaultAlsPath)) return refuse("default_als_missing", ["defaultAlsPath does not exist"]);

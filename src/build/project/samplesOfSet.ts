@@ -23,13 +23,15 @@ export function keepSamplesInReach(xml: string, formerAlsPath: string, projectPa
 	const setFolder = dirname(formerAlsPath);
 	const folders = new Map([
 		[FOLDER_SET, setFolder],
-		[FOLDER_PROJECT, findProjectAround(setFolder)],
+		[FOLDER_PROJECT, findProjectAround(setFolder) ?? setFolder],
 	]);
 	const edits = Array.from(findTagBlocks(xml, "FileRef")).flatMap(({ start, end, content }) => {
 		const folder = folders.get(readAttrInt(content, "RelativePathType") ?? FOLDER_NONE);
 		const relativePath = decodeXml(readAttrValue(content, "RelativePath") ?? "");
 		if (!folder || !relativePath) return [];
-		const path = join(folder, relativePath);
+		const formerPath = join(folder, relativePath);
+		// A set that was taken out of its project knows only the whole paths.
+		const path = existsSync(formerPath) ? formerPath : decodeXml(readAttrValue(content, "Path") ?? "");
 		const size = readAttrInt(content, "OriginalFileSize") ?? 0;
 		return isCloser(path, join(projectPath, relativePath), size)
 			? [{ start, end, text: nameByWholePath(content, path) }]
