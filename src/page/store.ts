@@ -76,7 +76,7 @@ export interface PageState {
 	isRenaming: boolean;
 	/** Files from outside are held over the setlist. */
 	filesOver: boolean;
-	/** How many times files are being read into the setlist at the moment. */
+	/** How many times files are being read into the project at the moment. */
 	runningImports: number;
 	draggedSongId: string | null;
 	/** The song under the dragged one. */

@@ -78,11 +78,15 @@ async function importEntries(
 	unpacked: Unpacked = { archives: [], lost: [] },
 ): Promise<void> {
 	hideNotice();
+	await whileReading(() => addSongs(entries, unpacked)).catch((error) =>
+		showNotice("error", t("import.failed"), errorText(errorMessage(error))),
+	);
+}
+
+/** Until chosen files are in the project, nobody leaves it or exports it without them. */
+export function whileReading<Result>(read: () => Promise<Result>): Promise<Result> {
 	update({ runningImports: state.runningImports + 1 });
-	const fail = (error: unknown) => showNotice("error", t("import.failed"), errorText(errorMessage(error)));
-	await addSongs(entries, unpacked)
-		.catch(fail)
-		.finally(() => update({ runningImports: state.runningImports - 1 }));
+	return read().finally(() => update({ runningImports: state.runningImports - 1 }));
 }
 
 async function addSongs(

@@ -31,7 +31,11 @@ test("added stems reach the slot they were chosen for, which takes their heard l
 	const song = createSetlistSong({ id: "song", ...slot });
 	update({ songs: [song, createSetlistSong({ id: "next" })], activeSongId: "song" });
 	gigLoom.selectFiles = async () => [kick.path, "C:\\Stems\\Take 3.wav", "/Stems/Click.wav"];
-	gigLoom.analyzeAudioFiles = async () => [kick];
+	gigLoom.analyzeAudioFiles = async () => {
+		// No export begins without them
+		expect(state.runningImports).toBe(1);
+		return [kick];
+	};
 	gigLoom.runAudioEngine = async ({ filePaths }) => {
 		expect(filePaths).not.toContain("/Stems/Click.wav");
 		update({ activeSongId: "next" });

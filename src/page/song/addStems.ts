@@ -6,6 +6,7 @@ import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts"
 import { changeStems, type SetlistStem, secondsInFile } from "../../planning/setlist/setlistSong.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
+import { whileReading } from "../setlist/stemImport.ts";
 import { state } from "../store.ts";
 import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
 
@@ -13,7 +14,7 @@ import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
 export async function addStems(songId: string): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
 	if (paths.length === 0) return;
-	const stems = await describeFiles(paths);
+	const stems = await whileReading(() => describeFiles(paths));
 	editSong(songId, (song) => {
 		changeStems(song, () => song.stems.push(...stems));
 		markAnalysisStale(song);
