@@ -180,6 +180,20 @@ test("songs that changed places need room for one more song, also after an expor
 	expect(list()).toEqual(["A_01-00-00-00.wav", "B_02-00-00-00.wav", "C_03-00-00-00.wav"]);
 });
 
+test("a song without new audio keeps its own from before, and none that it no longer plays or another song had", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const reprise = { ...song("Intro", [{}]), id: "Reprise" };
+	const others = [song("Finale", [{}]), song("Speech", [{}])];
+	await exportCuePoints(target, [song("Intro", [{}]), ...others, reprise]);
+	const stems: DeskStem[] = [{ path: broken, category: "song" }];
+	const damaged = [{ ...reprise, stems }, song("Finale", stems), song("Speech", []), song("Intro", [{}])];
+	await exportCuePoints(target, damaged);
+	expect(readdirSync(join(target, "CuePoints/Songs"))).toEqual([
+		"Finale_02-00-00-00.wav",
+		"Intro_04-00-00-00.wav",
+	]);
+});
+
 test("an export that cannot begin writes nothing and says why", async () => {
 	const target = temporaryFolder(onTestFinished);
 	const many = Array.from({ length: 96 }, (_, index) => song(`${index}`, [{}]));

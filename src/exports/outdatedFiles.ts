@@ -2,6 +2,8 @@ import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../core/isRecord.ts";
 import { writeFileSafely } from "../services/safeFiles.ts";
+import type { SongSlot } from "../writers/timecode/slotPlanner.ts";
+import type { LightshowSongResult } from "./lightshow/lightshowRecords.ts";
 
 /**
  * What the last export's own record says; nothing where there is none, or it is damaged. A slot names the audio of
@@ -14,23 +16,28 @@ export function readLastExport(recordPath: string) {
 }
 
 /**
- * To be called before an export. Gives the function that then removes what the last one left: the audio in one
- * slot, which makes room for the next song, or all of it.
+ * To be called before an export. Gives the function that then removes what the last one left: the audio in the
+ * slot of a finished song, which makes room for the next, or all of it. A song that fails keeps its own audio.
  */
 export function followLastExport(
 	recordPath: string,
 	songsDir: string,
-	slots: readonly { filename: string }[],
-): (slotIndex?: number) => void {
+	slots: readonly SongSlot[],
+): (song?: LightshowSongResult) => void {
 	const last = readLastExport(recordPath);
 	const { unfinished, ...record } = readRecord(recordPath);
 	// An export that is cut off writes no record of its own, and the next one has to know what it left.
 	writeSideFile(recordPath, JSON.stringify({ ...record, unfinished: [...recordsOf(unfinished), ...slots] }));
 	const names = slots.map(({ filename }) => filename);
-	return (slotIndex) => {
-		const outdated = last.slots.filter((slot) => slotIndex === undefined || slot.slotIndex === slotIndex);
+	return (song) => {
+		const outdated = last.slots.filter((slot) => !song || slot.slotIndex === song.slotIndex);
 		const lastNames = outdated.map(({ filename }) => filename);
 		removeOutdatedFiles(songsDir, lastNames, names);
+		if (!song || song.ok) return;
+		const isForeign = (slot: Record<string, unknown>) => {
+			return slot.filename === song.filename && (song.status === "skipped" || slot.songId !== song.songId);
+		};
+		if (last.slots.some(isForeign)) removeOutdatedFiles(songsDir, [song.filename], []);
 	};
 }
 

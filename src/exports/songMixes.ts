@@ -59,8 +59,9 @@ export async function mixSongs(
 		const song = songs[slot.slotIndex];
 		if (!song) continue;
 		onSong(slot.slotIndex + 1);
-		songResults.push(await mixSong(song, slot, songsDir, options));
-		removeLastSongs(slot.slotIndex);
+		const result = await mixSong(song, slot, songsDir, options);
+		songResults.push(result);
+		removeLastSongs(result);
 	}
 	removeLastSongs();
 	const allWarnings = [...warnings, ...songResults.flatMap((song) => song.warnings)];

@@ -2,6 +2,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
 import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { gigLoom } from "../bridge.ts";
+import { hideNotice } from "../notices.ts";
 import { showFile } from "../project/shownPlaces.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
@@ -12,6 +13,8 @@ import { buildExportPayload, createInitialState, type LightshowWizardState } fro
 
 export async function openLightshowExportWizard(): Promise<void> {
 	if (isDeskExportRefused(t("light.title"))) return;
+	// With its details open, it would lie over the wizard's buttons.
+	hideNotice();
 	await noticeNewBounces();
 	const { songs, project, appSettings } = state;
 	const { sampleRate, bitDepth } = project.settings;

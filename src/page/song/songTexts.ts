@@ -1,4 +1,5 @@
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { LOWEST_DB } from "../../planning/setlist/songMix.ts";
 import { t } from "../texts/texts.ts";
 
 /** The tone of a stem's role. */
@@ -22,7 +23,7 @@ export function channelLabel(channels: number | null | undefined): string {
 
 export function dbLabel({ volumeDb = 0, muted }: Pick<SetlistStem, "volumeDb" | "muted">): string {
 	if (muted) return "MUTE";
-	return volumeDb <= -60 ? "−∞" : `${volumeDb > 0 ? "+" : ""}${volumeDb.toFixed(1)} dB`;
+	return volumeDb <= LOWEST_DB ? "−∞" : `${volumeDb > 0 ? "+" : ""}${volumeDb.toFixed(1)} dB`;
 }
 
 /** What a gap means for the end of the song before. */

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
-import { levelInShow, silentStems } from "../../planning/setlist/songMix.ts";
+import { LOWEST_DB, levelInShow, silentStems } from "../../planning/setlist/songMix.ts";
 import { icon } from "../helpers/controls.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
@@ -10,7 +10,6 @@ import { resetStemVolume, setStemVolume, toggleStemMute } from "./songCommands.t
 import { dbLabel, stemColor } from "./songTexts.ts";
 import { roleName } from "./songVocabulary.ts";
 
-const LOWEST_DB = -60;
 const HIGHEST_DB = 6;
 
 export function tabVolume(song: SetlistSong, state: PageState): TemplateResult {

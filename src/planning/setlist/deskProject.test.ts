@@ -6,15 +6,17 @@ test("a desk gets what the set plays of a song, and hears of timecode that the s
 	const stems = [
 		["Drums.wav", "Drums", "song"],
 		["Bass.wav", "Bass", "silent"],
+		["Strings.wav", "Strings", "silent"],
 		["Full Mix.wav", "Full Mix", "silent"],
 		["Keys.m4a", "Keys", "silent"],
 		["Click.wav", "Click", "technical"],
 		["Timecode.wav", "LTC", "technical"],
 	] as const;
-	const songs = [stems, stems.slice(0, 5)].map((files) =>
+	const songs = [stems, stems.slice(0, -1)].map((files) =>
 		createSetlistSong({
 			stems: files.map(([fileName, role]): SetlistStem => {
-				return { id: fileName, fileName, path: `/${fileName}`, role, muted: role === "Bass" || undefined };
+				const file = { id: fileName, fileName, path: `/${fileName}`, role };
+				return { ...file, muted: role === "Bass" || undefined, volumeDb: role === "Strings" ? -60 : 0 };
 			}),
 		}),
 	);

@@ -26,7 +26,7 @@ export interface DeskSong {
 
 export interface DeskStem {
 	path: string;
-	/** Only a "song" stem is in the song's mix. A "silent" one is muted, or the set cannot play it. */
+	/** Only a "song" stem is in the song's mix. A "silent" one is muted or faded out, or the set cannot play it. */
 	category: "song" | "technical" | "silent";
 }
 

@@ -4,10 +4,16 @@ import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
 
+/** Where a fader is at its lower end, and the stem not heard. */
+export const LOWEST_DB = -60;
+
 /** What sounds when the song is played as one file. */
 export function stemsInMix(song: SetlistSong): SetlistStem[] {
 	const silent = silentStems(song);
-	return musicStems(song.stems).filter((stem) => isPlayableStem(stem) && !silent.has(stem));
+	return musicStems(song.stems).filter((stem) => {
+		const { volumeDb = 0 } = stem;
+		return isPlayableStem(stem) && !silent.has(stem) && volumeDb > LOWEST_DB;
+	});
 }
 
 /** Whether the set can play the format. */
