@@ -90,7 +90,7 @@ export function sanitizeExternalDevices(
 	};
 }
 
-/** The same for the bytes of a set file, which stay packed or plain. */
+/** The same for the bytes of a set file, which stay packed or plain. Nothing in the program uses this yet. */
 export function sanitizeAlsBytes(data: Uint8Array, options?: SanitizerOptions) {
 	const { xml, removedDevices, stats } = sanitizeExternalDevices(unpackAlsXml(data), options);
 	return { bytes: isGzip(data) ? packAlsXml(xml) : new TextEncoder().encode(xml), removedDevices, stats };

@@ -19,7 +19,7 @@ export interface MidiDeviceTrack {
 	sceneClips: readonly SceneClip[];
 }
 
-export const DEVICE_GROUP = "MIDI DEVICES";
+const DEVICE_GROUP = "MIDI DEVICES";
 const TOP_LEVEL = -1;
 
 /** The devices stand between the tracks that steer the show and those that play it. */
