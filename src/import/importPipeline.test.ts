@@ -163,6 +163,20 @@ const FLAT_FOLDER: Song[] = [
 	["Über Nacht", "", { Drums: "10_Über_Nacht_Schlagzeug", "Main Vocals": "10_Über_Nacht_Gesang" }],
 ];
 
+const headerOf = (path: string, durationSeconds: number): HeaderMetadata => ({
+	path,
+	format: "WAV",
+	sampleRate: 48000,
+	channels: 2,
+	bitDepth: 24,
+	durationSeconds,
+	fileSizeBytes: 52_272_044,
+	readable: true,
+	embeddedTempo: null,
+	source: "header_fast",
+	bytesRead: 44,
+});
+
 const pathsOf = (root: string, songs: Song[]): string[] =>
 	songs.flatMap(([, folder, roles]) =>
 		Object.values(roles).flatMap((files) =>
@@ -386,9 +400,42 @@ test.each<[string, string, string[]]>([
 		"X/01Home_Kick, X/01Home_LV, X/10Sky_Kick, X/10Sky_LV",
 		["Home", "Sky"],
 	],
+	[
+		"finished songs beside folders",
+		"X/Home/Kick, X/Home/LV, X/Kids, X/Sky/Kick, X/Sky/LV, X/Strings",
+		["Home", "Kids", "Sky", "Strings"],
+	],
+	[
+		"folders that are called like stems",
+		"X/Home/Kick, X/Lead/Kick, X/Lead/Bass, X/Sky/Kick, X/Strings/Kick, X/Strings/Strings",
+		["Home", "Lead", "Sky", "Strings"],
+	],
+	[
+		"numbers among other titles",
+		"X/7 - Kick, X/7 - LV, X/22 - Kick, X/22 - LV, X/Home - Kick, X/Home - LV, X/Sky - Kick, X/Sky - LV, X/Mer - Kick, X/Mer - LV",
+		["7", "22", "Home", "Mer", "Sky"],
+	],
 	["a slash that a Mac keeps as a colon", "AC:DC/Kick, AC:DC/LV, Sky: Live/Kick", ["AC/DC", "Sky: Live"]],
 ])("titles: %s", (_, files, titles) => {
 	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));
+	expect(songs.map(({ title }) => title)).toEqual(titles);
+});
+
+test.each([
+	[
+		"titles that hold stems' names",
+		{ "X/Air Guitar": 180, "X/Count on Me": 190, "X/Home": 200, "X/Piano Man": 210 },
+		["Air Guitar", "Count on Me", "Home", "Piano Man"],
+	],
+	[
+		"one song on several evenings",
+		{ "Bonn/Home": 180, "Bonn/Kids": 200, "Bonn/Sky": 220, "Ulm/Home": 180, "Ulm/Kids": 200, "Ulm/Sky": 220 },
+		["Home", "Kids", "Sky", "Home", "Kids", "Sky"],
+	],
+])("songs by their lengths: %s", (_, lengths, titles) => {
+	const headers = Object.entries(lengths).map(([name, seconds]) => headerOf(`${name}.wav`, seconds));
+	const paths = headers.map(({ path }) => path);
+	const { songs } = runImportPipeline(paths, new Map(headers.map((header) => [header.path, header])));
 	expect(songs.map(({ title }) => title)).toEqual(titles);
 });
 
@@ -431,16 +478,7 @@ test("the result counts, describes and leaves out", () => {
 		"Show/notes.txt",
 		"Show/Home.mid",
 	];
-	const facts = { path: paths[1] ?? "", format: "WAV", sampleRate: 48000, channels: 2, bitDepth: 24 };
-	const header: HeaderMetadata = {
-		...facts,
-		durationSeconds: 181.5,
-		fileSizeBytes: 52_272_044,
-		readable: true,
-		embeddedTempo: null,
-		source: "header_fast",
-		bytesRead: 44,
-	};
+	const header = headerOf(paths[1] ?? "", 181.5);
 	const result = runImportPipeline([...paths, ...others], new Map([[header.path, header]]));
 	expect(result).toMatchObject({ songCandidateCount: 1, technicalFileCount: 2, warnings: [], errors: [] });
 	expect(result.songs.map(({ songName }) => songName)).toEqual(["home", "Technical"]);
@@ -489,6 +527,11 @@ test.each([
 	["Home Kick, Home Vox, Home", "MidHighs"],
 	["Home 95/Kick, Home 95/Bass, Home 95/Vox, Home 95/Home", "Master"],
 	["Kick, Bass, Vox, Drums/Home", "Drums"],
+	["Home (Kick), Home (Bass), Home (Vox), Home (808)", "Bass"],
+	["Home Playback, Home", "Master"],
+	["Home ohne Gesang, Home mit Gesang", "Master"],
+	["Playback/Sky, Playback/Mer, Klick/Sky, Klick/Mer", "Click"],
+	["Playbacks mit Klick/Sky, Playbacks mit Klick/Mer", "MidHighs"],
 ])("of %s, the last is %s", (files, role) => {
 	const names = files.split(", ").map((name) => `Home/${name}.wav`);
 	const stem = runImportPipeline(names).stems.find(({ filePath }) => filePath === names.at(-1));

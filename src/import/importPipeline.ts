@@ -1,7 +1,7 @@
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
-import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
+import { extOf, hashString, isAudioFile, normalizeText, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
 import { MAIN_ALONE } from "./roles/stemRoleClassifier.ts";
@@ -215,7 +215,7 @@ function describeSong({
 	hints,
 }: Omit<SongGroup, "stems"> & { stems: StemModel[] }): SongGroup {
 	nameMainMix(stems);
-	nameWholeSong(stems);
+	nameWholeSong(stems, title);
 	const arrangement = inferSongArrangementType(stems);
 	const songGroupKey = songName === TECHNICAL_SONG ? "__technical__" : buildSongGroupKey(songName);
 	const named = stems.map((stem): ImportedStem => {
@@ -234,13 +234,20 @@ function nameMainMix(stems: readonly StemModel[]): void {
 	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
 }
 
-/** Beside drums, bass and more, "Home.wav" is the song itself. Beside less, it may be what the others lack. */
-function nameWholeSong(stems: readonly StemModel[]): void {
-	const roles = new Set(
-		stems.filter(({ confidence }) => confidence === "high").map((stem) => stem.detectedRole),
-	);
-	if (!roles.has("Drums") || !roles.has("Bass") || roles.size < 3) return;
-	for (const stem of stems.filter(({ confidenceReason }) => confidenceReason === TITLE_ALONE)) {
+/**
+ * Beside its playback, or beside drums, bass and more, "Home.wav" is the song itself. Beside less, it may be what the
+ * others lack.
+ */
+function nameWholeSong(stems: readonly StemModel[], title: string): void {
+	const known = stems.filter(({ confidence }) => confidence === "high");
+	const roles = new Set(known.map((stem) => stem.detectedRole));
+	const hasPlayback =
+		roles.has("Backing Track") ||
+		known.some(({ originalFileName }) => /instrumental/i.test(originalFileName));
+	if (!hasPlayback && (!roles.has("Drums") || !roles.has("Bass") || roles.size < 3)) return;
+	const isSong = ({ confidenceReason, songName }: StemModel) =>
+		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
+	for (const stem of stems.filter(isSong)) {
 		stem.detectedRole = stem.assignedStemSlot = "Master";
 		stem.confidence = "high";
 	}

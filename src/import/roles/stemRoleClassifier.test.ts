@@ -4,7 +4,7 @@ import { classifyStemRole, classifyStemRoleWithContext } from "./stemRoleClassif
 test.each([
 	[
 		"Drums",
-		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click, Batería",
+		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click, Batería, Batterie",
 	],
 	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre, Bajo"],
 	[
@@ -36,7 +36,11 @@ test.each([
 });
 
 test.each([
-	["click", "Click", "Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks, Claqueta"],
+	[
+		"click",
+		"Click",
+		"Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks, Claqueta, Clic, Metrónomo, Vorklick, homeclick",
+	],
 	["ltc", "LTC", "LTC_010000_30fps, SMPTE"],
 	["timecode", "LTC", "Timecode 25fps, TimeCode, Time Code"],
 	["cue", "Guide Vocals", "Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler"],

@@ -30,6 +30,8 @@ export const MAIN_ALONE = "main_alone";
 const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
 /** "Mix ohne Klick" and "Full Mix No Vocals" name what they do not hold. */
 const LEFT_OUT = / (?:no|ohne|without|minus)(?: (?:lead|main|backing))? \p{L}+(?= )/gu;
+/** "Home mit Gesang" is the whole song, not its voice. */
+const SUNG_MIX = / (?:mit|with)(?: (?:lead|main))? (?:gesang|stimme|vocals?|vox)(?= )/;
 
 /** The role that a file name speaks of. */
 export function classifyStemRole(fileName: string): StemRoleClassification {
@@ -62,7 +64,10 @@ function roleText(name: string): string {
 }
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
-	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
+	const text = roleText(name)
+		.replace(PLAYED_CLICKS, " snap")
+		.replace(LEFT_OUT, " minus one")
+		.replace(SUNG_MIX, " full mix");
 	const role = findAlias(ROLE_ALIASES, text);
 	const technicalRole = findAlias(TECHNICAL_ROLE_ALIASES, text);
 	// "Horn Sections" and "Strings CC 1" are music.

@@ -13,15 +13,15 @@ interface Alias<Role> {
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
-	alias("click", "taktgeber, einzählklick, einzählclick, claqueta", "click"),
+	alias("click", "taktgeber, einzählklick, einzählclick, claqueta, metrónomo, clic", "click"),
 	alias("ltc", "ltc, smpte, mtc"),
 	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
 	alias("loop_guide", "loop guide"),
-	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme"),
+	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía"),
 	alias(
 		"cue",
 		`talk back, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
-		announcement, announcements, voicetext, texttospeech, ttsmp`,
+		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte`,
 		"cue",
 	),
 	alias("soundcheck", "soundcheck, linecheck"),
@@ -38,20 +38,20 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		standtom, hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle,
 		triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms, kck, drum loop, top loop,
 		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm, batería,
-		percusión`,
+		percusión, batterie`,
 		"drums",
 	),
-	alias("Bass", "kontrabass, e bass, bassgitarre, bajo", "bass"),
+	alias("Bass", "kontrabass, e bass, bassgitarre, bajo, basse", "bass"),
 	alias(
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
-		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra`,
+		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare, guitares`,
 	),
 	alias(
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
-		mellotron, flächen, teclado, cuerdas`,
+		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano`,
 	),
 	alias(
 		"Backing Vocals",
@@ -60,13 +60,13 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
 		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
-		dritte stimme, oberstimme, unterstimme, coros`,
+		dritte stimme, oberstimme, unterstimme, coros, choeurs, chœurs`,
 		"background_vocals",
 	),
 	alias(
 		"Main Vocals",
 		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella,
-		acappella, voz`,
+		acappella, voz, voix`,
 		"lead_vocal",
 	),
 	alias(
@@ -78,7 +78,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias(
 		"Backing Track",
 		`backing track, backing, playback, playbacks, halbplayback, vollplayback, zuspieler, zuspielung, zuspiel,
-		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke`,
+		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas`,
 	),
 	alias(
 		"MidHighs",
@@ -86,7 +86,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
 		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
 		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
-		vibraphone, percs, metales`,
+		vibraphone, percs, metales, cuivres`,
 		"instrumental",
 	),
 	alias("Master", "main mix"),
@@ -118,7 +118,7 @@ const DETAILS = wordList(
 	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
 	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
-	part, custom, mastered, remastered, unmastered, with, mit, drummer`,
+	part, custom, mastered, remastered, unmastered, with, without, no, mit, ohne, drummer`,
 );
 
 /** What the file of a finished song is called besides its title. */
@@ -183,10 +183,15 @@ export function wordKind(key: string): WordKind {
 	return SIDE_WORDS.has(key) || /^(?:\d{1,3}|0\d+)$/.test(key) ? "side" : "title";
 }
 
+/** "vorklick" and "homeclick": no audience should hear them. */
+const JOINED_CLICK = /^(.{2,})(clicks?|klicks?|ltc|smpte|timecode)$/;
+
 /** "leadvox" as "lead" and "vox"; any other word as it is. */
 export const splitCompound = remembered((key: string): readonly string[] => {
 	const isKnown = (part: string) => part.length > 2 && (ROLE_WORDS.has(part) || SIDE_WORDS.has(part));
 	if (ROLE_WORDS.has(key) || SIDE_WORDS.has(key)) return [key];
+	const [, start, click] = JOINED_CLICK.exec(key) ?? [];
+	if (start && click) return [start, click];
 	for (let at = 3; at <= key.length - 3; at += 1) {
 		const parts = [key.slice(0, at), key.slice(at)];
 		if (parts.every(isKnown) && parts.some((part) => ROLE_WORDS.has(part))) return parts;

@@ -87,9 +87,11 @@ export function readWords(name: string): NameWords {
 		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
 			const end = Number(rest.at(-2)) + found.length;
 			if (found === "Am" && isBeforeTitleWord(text, end)) return found;
-			// A song has one tempo: "Summer of 69 120 BPM".
-			if (isTempo && tempo !== null && tempo !== tempoIn(found)) return found;
-			if (isTempo) tempo = tempoIn(found);
+			if (!isTempo) return "\n";
+			// "(808)" is a stem, and a song has one tempo: "Summer of 69 120 BPM".
+			const bpm = tempoIn(found);
+			if (bpm === null || (tempo !== null && tempo !== bpm)) return found;
+			tempo = bpm;
 			return "\n";
 		});
 	}

@@ -1,6 +1,6 @@
 import { normalizeText } from "../../core/text.ts";
 import { groupBy } from "../groupBy.ts";
-import { hasTitle, labelOf, nameKey, readStemName } from "../roles/stemNames.ts";
+import { hasTitle, labelOf, nameKey, readStemName, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
@@ -58,18 +58,24 @@ export function detectSongs(
 		}),
 	);
 	const folders = groupBy(stems, (stem) => stem.folder.path);
-	const uses = groupBy(
-		[...folders.values()].flatMap((inFolder) => [...new Set(inFolder.map(nameKey))]),
-		(name) => name,
-	);
+	const namesakes = groupBy(stems, nameKey);
 	for (const inFolder of folders.values()) {
+		const music = inFolder.filter((stem) => !isTechnical(stem));
+		const isOneSong = areEquallyLong(music);
 		// A name that other songs have too is a stem, however odd it is; beside real stems one other is enough.
-		const hasStems = inFolder.some((stem) => !hasTitle(stem) && !isTechnical(stem));
-		const isStem = (stem: Stem) => (uses.get(nameKey(stem))?.length ?? 0) > (hasStems ? 1 : 2);
+		const hasStems = isOneSong || music.filter((stem) => !hasTitle(stem)).length * 4 >= music.length;
+		const isStem = (stem: Stem) => {
+			const alike = namesakes.get(nameKey(stem)) ?? [];
+			// One song may lie in the folders of several evenings.
+			const isSong = !isOneSong && areEquallyLong(alike);
+			return !isSong && new Set(alike.map(({ folder }) => folder.path)).size > (hasStems ? 1 : 2);
+		};
 		for (const stem of inFolder.filter(isStem)) stem.to = stem.from = stem.start;
-		nameSongs(inFolder);
+		const below = [...folders.keys()].filter((path) => path.startsWith(`${inFolder[0]?.folder.path}/`));
+		nameSongs(inFolder, below.length > 1);
 	}
 	joinOddFolders([...folders.values()]);
+	findSongsInClickFolders(stems);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
 	const tempos = new Map(
 		[...groupBy(stems, ({ song }) => song)].map(([song, own]) => [song, sharedTempo(own)]),
@@ -104,6 +110,17 @@ function joinOddFolders(folders: readonly Stem[][]): void {
 		const music = stems.filter((stem) => !isTechnical(stem));
 		if (titlesWithStems(music).size < 2 && areEquallyLong(music)) nameByFolder(stems);
 	}
+}
+
+/** "Playbacks mit Klick/Home" is the song itself, unless the music lies elsewhere. */
+function findSongsInClickFolders(stems: readonly Stem[]): void {
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const isAmongClicks = ({ folder }: Stem) =>
+		classifyStemRoleWithContext({ fileName: "", folderPath: folder.sortedBy }).technicalRole === "click";
+	const songs = music.filter((stem) => hasTitle(stem) && isAmongClicks(stem));
+	const others = new Set(music.filter((stem) => !isAmongClicks(stem)).map(titleKey));
+	if (songs.length * 2 <= music.length || songs.some((stem) => others.has(titleKey(stem)))) return;
+	for (const stem of songs) stem.folder = { ...stem.folder, sortedBy: "" };
 }
 
 function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: string): SongInfo {

@@ -1,5 +1,6 @@
 import { groupBy } from "../groupBy.ts";
 import { keyOf, startsWithNumber } from "../roles/stemNames.ts";
+import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import {
 	CONTAINER_WORDS,
 	COUNTED_WORDS,
@@ -69,6 +70,7 @@ export function findSongFolders(
 		return archive ? `${archive.root}${archive.name}/${path.slice(archive.root.length)}` : path;
 	});
 	const sortingFolders = findSortingFolders(places);
+	const oddSongs = findSongsCalledLikeStems(places);
 	const found = new Map<string, SongFolder>();
 
 	const findFolder = (path: string): SongFolder => {
@@ -83,7 +85,8 @@ export function findSongFolders(
 		if (PLACES.some((place) => place.test(path))) return { path, title: null, sortedBy: "" };
 		const folderName = fileNameOf(path);
 		const name = readWords(folderName);
-		const words = sortingFolders.has(path) ? [] : withoutContainerWords(name.words);
+		const ownWords = () => (oddSongs.has(path) ? [...name.words] : withoutContainerWords(name.words));
+		const words = sortingFolders.has(path) ? [] : ownWords();
 		const number = (startsWithNumber(words, name) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number }, sortedBy: "" };
 		const above = findFolder(parentOf(path));
@@ -110,6 +113,26 @@ function findSortingFolders(filePaths: readonly string[]): Set<string> {
 		[...groupBy(folders.keys(), parentOf).values()].flatMap((siblings) => {
 			const sorting = siblings.filter(isSorting);
 			return sorting.length * 2 > siblings.length ? sorting : [];
+		}),
+	);
+}
+
+/** Among the folders of songs, "Strings" is a song as well, when it holds stems of several kinds. */
+function findSongsCalledLikeStems(filePaths: readonly string[]): Set<string> {
+	const folders = groupBy(filePaths, parentOf);
+	const isTitled = (path: string) => kindsOfWords(path).has("title");
+	const holdsStems = (folder: string) => {
+		const stems = (folders.get(folder) ?? []).filter((file) => !isTitled(file));
+		const music = stems
+			.map((file) => classifyStemRole(fileNameOf(file)))
+			.filter(({ stemCategory }) => stemCategory === "song");
+		return new Set(music.map(({ role }) => role)).size > 1;
+	};
+	return new Set(
+		[...groupBy(folders.keys(), parentOf).values()].flatMap((siblings) => {
+			const titled = siblings.filter(isTitled).length;
+			const areSongs = titled > 1 && titled * 2 >= siblings.length;
+			return areSongs ? siblings.filter((folder) => !isTitled(folder) && holdsStems(folder)) : [];
 		}),
 	);
 }

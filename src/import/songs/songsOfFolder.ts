@@ -26,8 +26,8 @@ export interface Stem extends StemName {
 /** The stems of one song are bounced together; whole songs are hardly ever that close. */
 const SAME_LENGTH_SECONDS = 1;
 
-/** Names the song of every stem of one folder. */
-export function nameSongs(stems: readonly Stem[]): void {
+/** Names the song of every stem of one folder, which may hold folders of songs, too. */
+export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): void {
 	countVoices(stems);
 	takeNumbersForTitles(stems);
 	joinSides(stems);
@@ -46,15 +46,17 @@ export function nameSongs(stems: readonly Stem[]): void {
 	// What else a song's own folder holds is a stem with an odd or misspelled name.
 	const isSongFolder =
 		songs.size === 1 && songs.has(keyOf(stems[0]?.folder.title?.words ?? [])) && isMost(inSongs);
+	// Beside the folders of songs lie finished ones, whatever they are called.
+	const areFinished = holdsSongFolders && (music.length === 1 || !areEquallyLong(music));
 	// Odd instruments look like titles, so a folder of songs must show most of its files to be one.
-	if (isSongFolder || !(oneTitle || isMost([...inSongs, ...alike]))) {
+	if (!areFinished && (isSongFolder || !(oneTitle || isMost([...inSongs, ...alike])))) {
 		nameByFolder(stems);
 		return;
 	}
 
 	// "Home (Instrumental)" and "Sky (Instrumental)"
-	const sayTheSame = alike.every(isWhole) || new Set(alike.map(labelOf)).size === 1;
-	if (alike.length > inSongs.length && sayTheSame) nameFinishedSongs(others);
+	const sayTheSame = haveOwnLengths(alike) || alike.every(isWhole) || new Set(alike.map(labelOf)).size === 1;
+	if (areFinished || (alike.length > inSongs.length && sayTheSame)) nameFinishedSongs(others);
 	nameByFiles(stems);
 }
 
@@ -71,7 +73,11 @@ function takeNumbersForTitles(stems: readonly Stem[]): void {
 	const counted = stems.filter((stem) => !hasTitle(stem) && stem.start === 1);
 	const byNumber = counted.map((stem) => ({ ...stem, start: 0, from: 0, to: 1 }));
 	if (counted.length * 2 <= stems.length || titlesWithStems(byNumber).size < 2) return;
-	for (const stem of counted) Object.assign(stem, { start: 0, from: 0, to: 1 });
+	counted.forEach(takeNumberForTitle);
+}
+
+function takeNumberForTitle(stem: Stem): void {
+	Object.assign(stem, { start: 0, from: 0, to: 1 });
 }
 
 /** "Home.L" and "Home.R" are the song "Home". */
@@ -113,6 +119,11 @@ export function areEquallyLong(stems: readonly Stem[]): boolean {
 	return shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
 }
 
+function haveOwnLengths(stems: readonly Stem[]): boolean {
+	const lengths = stems.map(({ seconds }) => seconds).sort((a, b) => a - b);
+	return lengths.every((length, index) => length - (lengths[index - 1] ?? 0) >= SAME_LENGTH_SECONDS);
+}
+
 /** Looks in every name for the title of its folder and for those that other names show. */
 function findKnownTitles(stems: readonly Stem[]): void {
 	const folderTitle = stems[0]?.folder.title ?? null;
@@ -122,7 +133,10 @@ function findKnownTitles(stems: readonly Stem[]): void {
 	if (opening && folderTitle && isShortFor(opening, folderTitle)) known.add(opening);
 	// One labelled stem is enough where a dash or underscore ends the title.
 	const knownParts = new Set([...known, ...songsWithLabels(stems).keys()]);
+	// In the folder "Strings", "Strings" is a stem like the others.
+	const isStemName = wordKind(folderKey) === "role" && stems.filter((stem) => !isTechnical(stem)).length > 1;
 	for (const stem of stems) {
+		if (isStemName && nameKey(stem) === folderKey) continue;
 		const { words } = stem.name;
 		// In the folder "99 Luftballons" the number belongs to the title.
 		if (words.some((_, last) => keyOf(words.slice(0, last + 1)) === folderKey)) stem.start = 0;
@@ -198,15 +212,18 @@ function songsWithLabels(stems: readonly Stem[]): Map<string, Stem[]> {
 
 /** One file for each of several songs: finished mixes, or nothing but playbacks. */
 function filesOfOneKind(stems: readonly Stem[]): Stem[] {
-	const kinds = [...groupBy(stems.filter(hasTitle), kindOf).values()];
+	const titled = stems.filter(hasTitle);
+	// "Walking Bass" beside "Piano Man"
+	const kinds = haveOwnLengths(titled) ? [titled] : [...groupBy(titled, kindOf).values()];
 	const most = kinds.sort((a, b) => b.length - a.length)[0] ?? [];
 	return new Set(most.map(titleKey)).size > 1 ? most : [];
 }
 
 /** Among finished songs a title may sound like a stem: "Major Tom", "Kids", "Original Sin", "Ride Playback". */
 function nameFinishedSongs(songs: readonly Stem[]): void {
-	const labels = [...groupBy(songs, labelOf)].sort(([, a], [, b]) => b.length - a.length);
-	const usual = labels[0]?.[0] ?? "";
+	const titled = songs.filter(hasTitle);
+	const usual =
+		[...groupBy(titled, labelOf)].find(([, alike]) => alike.length * 2 > titled.length)?.[0] ?? "";
 	const isTitled = (stem: Stem) =>
 		labelOf(stem) === usual || (hasTitle(stem) && stem.from === stem.start && isWhole(stem));
 	for (const stem of songs.filter((song) => !isTitled(song))) {
@@ -307,7 +324,9 @@ function findTitlesOfSideWords(stems: readonly Stem[]): void {
 		const titleLength = sharedWords(song).length;
 		const kinds = new Set(song.map((stem) => kindOf({ ...stem, to: stem.start + titleLength })));
 		for (const stem of song) {
-			stem.to = stem.start + (kinds.size > 1 ? titleLength : sectionsAtStart(stem));
+			// "22 - Kick" and "22 - Bass"
+			if (kinds.size > 1 && titleLength === 0 && stem.start === 1) takeNumberForTitle(stem);
+			else stem.to = stem.start + (kinds.size > 1 ? titleLength : sectionsAtStart(stem));
 		}
 	}
 }

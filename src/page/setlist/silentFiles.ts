@@ -28,12 +28,17 @@ export interface FilesNotTaken {
 	packed?: readonly string[];
 }
 
+export interface SilentFiles {
+	message: string;
+	files: string[];
+}
+
 /** Names these and the files that the import left out or muted, and says why. */
 export function describeSilentFiles(
 	{ stems }: ImportResult,
 	songs: readonly SetlistSong[],
 	{ lost = [], packed = [] }: FilesNotTaken,
-): { message: string; files: string[] } {
+): SilentFiles {
 	const leftOut = stems.filter(({ stemCategory }) => stemCategory === "technical");
 	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);

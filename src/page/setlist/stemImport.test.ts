@@ -55,6 +55,11 @@ test("archives give their songs their names; one in a folder stays packed and is
 	});
 	await drop("/New");
 	expect(showNotice).toHaveBeenLastCalledWith("info", "No songs found", message, { detail: "/New/Sky.zip" });
+	await drop("/Sky mit Klick.wav");
+	const leftOut = expect.stringContaining("click");
+	expect(showNotice).toHaveBeenLastCalledWith("info", "No songs found", leftOut, {
+		detail: "/Sky mit Klick.wav",
+	});
 });
 
 test("a damaged file in an archive is named, and costs no other its place", async () => {

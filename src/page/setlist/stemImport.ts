@@ -13,7 +13,7 @@ import { isMac } from "../helpers/system.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
-import { describeSilentFiles, findPackedArchives, isArchive } from "./silentFiles.ts";
+import { describeSilentFiles, findPackedArchives, isArchive, type SilentFiles } from "./silentFiles.ts";
 
 /** What came out of archives, and the names of what could not. */
 interface Unpacked {
@@ -106,11 +106,11 @@ async function addSongs(
 		phase,
 		analysisMode,
 	});
-	if (action === "none") return explainNoSongs(packed);
+	const silent = describeSilentFiles(imported, incomingSongs, { lost, packed });
+	if (action === "none") return explainNoSongs(silent);
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
-	const { message, files } = describeSilentFiles(imported, incomingSongs, { lost, packed });
-	if (files.length > 0) showNotice("info", t("import.silent"), message, { detail: files.join("\n") });
+	if (silent.files.length > 0) showSilentFiles(t("import.silent"), silent);
 }
 
 /** New songs stand at the end, and a long setlist may be scrolled elsewhere. */
@@ -118,10 +118,14 @@ export function showLastSong(): void {
 	globalThis.document?.querySelector(".song:last-child")?.scrollIntoView({ block: "nearest" });
 }
 
-function explainNoSongs(packed: readonly string[]): void {
+function showSilentFiles(title: string, { message, files }: SilentFiles): void {
+	showNotice("info", title, message, { detail: files.join("\n") });
+}
+
+function explainNoSongs(silent: SilentFiles): void {
 	const title = t("import.noSongs.title");
-	if (packed.length > 0) {
-		showNotice("info", title, t("import.packed"), { detail: packed.join("\n") });
+	if (silent.files.length > 0) {
+		showSilentFiles(title, silent);
 		return;
 	}
 	// To a program without permission, macOS shows folders as empty.
