@@ -140,24 +140,28 @@ test("a stem that is gone or damaged does not cost its song the others, and can 
 	const [gone, damaged] = [join(target, "Gone.wav"), join(target, "Damaged.wav")];
 	const samples = new Float32Array(6 * 48000).fill(1e9, 5 * 48000);
 	writeFileSync(damaged, wavFile({ encoding: 3, bitDepth: 32, data: new Uint8Array(samples.buffer) }));
-	const songs = [song("Intro", [{ path: gone }, {}, { path: damaged }])];
+	const cutOff = join(target, "Cut.wav");
+	writeFileSync(cutOff, readFileSync(bass).subarray(0, 96000));
+	const songs = [song("Intro", [{ path: gone }, {}, { path: damaged }, { path: cutOff }])];
 	const exportFaults = async () => {
 		const { ok, songResults, warnings } = await exportLightshow(target, songs);
 		const [{ mixMeta, faults } = expect.fail()] = songResults;
 		return { ok, stems: mixMeta?.stems?.length, faults, warnings };
 	};
 	const unreadable = { code: "source_unreadable", values: { file: "Damaged.wav" } };
+	const truncated = { code: "stem_truncated", values: { file: "Cut.wav" } };
 	expect(await exportFaults()).toEqual({
 		ok: true,
-		stems: 1,
-		faults: [{ code: "source_missing", values: { file: "Gone.wav" } }, unreadable],
+		stems: 2,
+		faults: [{ code: "source_missing", values: { file: "Gone.wav" } }, unreadable, truncated],
 		warnings: [
 			"Song „Intro“: Quelldatei fehlt: Gone.wav",
 			"Song „Intro“: Quelldatei nicht lesbar: Damaged.wav",
+			"Song „Intro“: „Cut.wav“ ist abgeschnitten und verstummt zu früh. Neu exportieren oder kopieren.",
 		],
 	});
 	copyFileSync(bass, gone);
-	expect(await exportFaults()).toMatchObject({ stems: 2, faults: [unreadable] });
+	expect(await exportFaults()).toMatchObject({ stems: 3, faults: [unreadable, truncated] });
 });
 
 test("songs that changed places need room for one more song, also after an export that was cut off", async () => {

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { basename, join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { messageOfError, tell, wordNotes } from "../core/messages.ts";
+import { isCutOff } from "../import/audio/openRecording.ts";
 import { makeFolder } from "../import/projectFs.ts";
 import type { DeskProject, DeskSong } from "../planning/setlist/deskProject.ts";
 import { resolveLightshowSlotPlan, type SongSlot } from "../writers/timecode/slotPlanner.ts";
@@ -117,7 +118,9 @@ async function mixReadableStems(
 ): Promise<Pick<LightshowSongResult, "mixMeta" | "faults">> {
 	if (paths.length === 0) return { mixMeta: null, faults: [] };
 	try {
-		return { mixMeta: await cachingMixStem(paths, outputPath, options), faults: [] };
+		const mixMeta = await cachingMixStem(paths, outputPath, options);
+		const cutOff = paths.filter(isCutOff);
+		return { mixMeta, faults: cutOff.map((path) => tell("stem_truncated", { file: basename(path) })) };
 	} catch (error) {
 		if (!(error instanceof UnreadableStems)) {
 			return { mixMeta: null, faults: [messageOfError(errorMessage(error), "desk_failed")] };

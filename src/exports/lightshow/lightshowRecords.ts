@@ -23,7 +23,7 @@ export interface LightshowSongResult extends SongSlot {
 	status: "exported" | "skipped" | "failed";
 	skipReason?: SkipReason;
 	mixMeta: MixMeta | null;
-	/** Why there is no mix, or which stems it lacks. */
+	/** Why there is no mix, or what it lacks. */
 	faults: Message[];
 	/** Why there is no mix. */
 	error: string | null;
