@@ -415,6 +415,11 @@ test.each<[string, string, string[]]>([
 		"X/7 - Kick, X/7 - LV, X/22 - Kick, X/22 - LV, X/Home - Kick, X/Home - LV, X/Sky - Kick, X/Sky - LV, X/Mer - Kick, X/Mer - LV",
 		["7", "22", "Home", "Mer", "Sky"],
 	],
+	[
+		"versions",
+		"X/Home FINAL v2, X/Sky v1.2, X/Mer v1, X/Mer v2, X/The Grand Final",
+		["Home", "Mer v1", "Mer v2", "Sky", "The Grand Final"],
+	],
 	["a slash that a Mac keeps as a colon", "AC:DC/Kick, AC:DC/LV, Sky: Live/Kick", ["AC/DC", "Sky: Live"]],
 ])("titles: %s", (_, files, titles) => {
 	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));

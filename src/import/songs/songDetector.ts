@@ -112,15 +112,19 @@ function joinOddFolders(folders: readonly Stem[][]): void {
 	}
 }
 
-/** "Playbacks mit Klick/Home" is the song itself, unless the music lies elsewhere. */
+/** "Playbacks mit Klick/Home" is the song itself, unless most music, or that of this song, lies elsewhere. */
 function findSongsInClickFolders(stems: readonly Stem[]): void {
 	const music = stems.filter((stem) => !isTechnical(stem));
 	const isAmongClicks = ({ folder }: Stem) =>
 		classifyStemRoleWithContext({ fileName: "", folderPath: folder.sortedBy }).technicalRole === "click";
-	const songs = music.filter((stem) => hasTitle(stem) && isAmongClicks(stem));
+	const found = music.filter((stem) => hasTitle(stem) && isAmongClicks(stem));
 	const others = new Set(music.filter((stem) => !isAmongClicks(stem)).map(titleKey));
-	if (songs.length * 2 <= music.length || songs.some((stem) => others.has(titleKey(stem)))) return;
-	for (const stem of songs) stem.folder = { ...stem.folder, sortedBy: "" };
+	const areClicks =
+		found.length * 2 <= music.length ||
+		found.some((stem) => others.has(titleKey(stem))) ||
+		// "Click/Drummer" and "Click/Anna" belong to one song.
+		(found.length > 1 && areEquallyLong(found));
+	if (!areClicks) for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
 }
 
 function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: string): SongInfo {

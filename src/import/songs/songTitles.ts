@@ -17,6 +17,9 @@ export interface WrittenTitle {
 	tempo: number | null;
 }
 
+/** "The Grand Final" and "SEMI FINAL" are titles. */
+const VERSION = /(?<=\p{Ll}.*)(?:[\s_-]+\(?(?:FINAL|(?:final[\s_-]*v?|[vV])\d+(?:\.\d+)?)\)?)+$/u;
+
 /** Writes the titles of an import. Only side by side do they show what is counted and who the artist is. */
 export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, WrittenTitle> {
 	const isCommon = (count: number) => count > 1 && count * 3 > titles.size * 2;
@@ -33,7 +36,12 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 		if (title.number && !numbersCount && !isTrackNumber(title)) words.unshift(title.number);
 		return { text: writeTitle(title.name, words), tempo: title.name.tempo ?? tempoIn(bpm?.key ?? "") };
 	};
-	return new Map([...titles].map((title) => [title, write(title)]));
+	const written = new Map([...titles].map((title) => [title, write(title)]));
+	// "Home FINAL v2" is "Home", unless another version lies beside it.
+	for (const [text, versions] of groupBy(written.values(), (title) => title.text.replace(VERSION, ""))) {
+		if (versions.length === 1) for (const title of versions) title.text = text;
+	}
+	return written;
 }
 
 /** "Artist - Title" has two parts. */
