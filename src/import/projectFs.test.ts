@@ -81,6 +81,7 @@ test("a listing holds everything below a folder and says what is audio", () => {
 
 test("what the system hides or keeps in a package brings no stems", () => {
 	const folders = [
+		"...And You",
 		"Home",
 		"Song.Live",
 		".Trashes",
@@ -97,7 +98,8 @@ test("what the system hides or keeps in a package brings no stems", () => {
 		listFilesInFolder(path)
 			.filter(({ isAudio }) => isAudio)
 			.map(({ relativePath }) => relativePath);
-	expect(audioIn(folder).sort()).toEqual([join("Home", "Take 1.wav"), join("Song.Live", "Take 1.wav")]);
+	const songs = ["...And You", "Home", "Song.Live"];
+	expect(audioIn(folder).sort()).toEqual(songs.map((song) => join(song, "Take 1.wav")));
 	expect(audioIn(join(folder, "Demo.logicx"))).toEqual([]);
 	expect(audioIn(join(folder, ".Trashes"))).toEqual(["Take 1.wav"]);
 });

@@ -44,8 +44,8 @@ const MAX_LISTED_FOLDERS = 10_000;
 
 /** Folders that macOS shows as one file: what lies in them belongs to a program. */
 const PACKAGE = /\.(?:app|band|logicx|fcpbundle|imovielibrary|musiclibrary|photoslibrary)$/i;
-/** ".Trashes" and its like on every system; the recycle bin has no dot, but Windows hides it too. */
-const HIDDEN = /^(?:\.|\$RECYCLE\.BIN$)/i;
+/** ".Trashes", but no song called "...And You"; the recycle bin has no dot, but Windows hides it too. */
+const HIDDEN = /^(?:\.[^.]|\$RECYCLE\.BIN$)/i;
 
 /** The whole disk is never a project or an import. */
 function assertSafeInputPath(path: string): string {
