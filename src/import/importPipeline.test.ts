@@ -543,6 +543,25 @@ test.each([
 	expect(stem?.detectedRole).toBe(role);
 });
 
+test("of files in several formats the best one plays, unless it is damaged", () => {
+	const paths = [
+		"X/Kids.mp3",
+		"X/Kids.wav",
+		"X/Sky.flac",
+		"X/Sky.mp3",
+		"MP3/Home.mp3",
+		"WAV/Home.wav",
+		"X/Mer.mp3",
+		"X/Mer.wav",
+	];
+	const damaged = { ...headerOf("X/Mer.wav", 0), readable: false, analysisStatus: "failed" };
+	const { songs } = runImportPipeline(paths, new Map([[damaged.path, damaged]]));
+	const ignored = songs.flatMap(({ stems }) =>
+		stems.filter(({ reviewStatus }) => reviewStatus === "ignored"),
+	);
+	expect(ignored.map(({ filePath }) => filePath).sort()).toEqual(["MP3/Home.mp3", "X/Kids.mp3", "X/Sky.mp3"]);
+});
+
 test("a number before a voice counts files or voices", () => {
 	const roleOf = (paths: string) =>
 		runImportPipeline(paths.split(", ")).stems.find(({ filePath }) => filePath.includes("2. Stimme"))

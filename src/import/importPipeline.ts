@@ -1,7 +1,14 @@
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
-import { extOf, hashString, isAudioFile, normalizeText, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
+import {
+	AUDIO_FILE_EXTENSIONS,
+	extOf,
+	hashString,
+	isAudioFile,
+	normalizeText,
+	SET_AUDIO_EXTENSIONS,
+} from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
 import { MAIN_ALONE } from "./roles/stemRoleClassifier.ts";
@@ -63,14 +70,16 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile));
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	const files = paths.map((path) => ({
+	// "Home.wav" and "Home.mp3" are one file to those who read names.
+	const formats = [...groupBy(paths, withoutExtension).values()];
+	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
+	const files = formats.map(([path = "", ...others]) => ({
 		path,
-		seconds: metadataByPath.get(path)?.durationSeconds ?? 0,
+		seconds: Math.max(...[path, ...others].map(secondsOf)),
 	}));
-	const named = detectSongs(files, archives).map((info, index) => {
-		const path = paths[index] ?? "";
-		return nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex);
-	});
+	const named = detectSongs(files, archives).flatMap((info, index) =>
+		(formats[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
+	);
 
 	// Each set of a show may have its own "Intro".
 	const placeOf = ({ stem, folder }: (typeof named)[number]) =>
@@ -119,6 +128,10 @@ function isStemFile(path: string): boolean {
 	return (
 		isAudioFile(path) && !/\.midi?$/i.test(path) && !/(?:^|[\\/])(?:\._[^\\/]*|__MACOSX[\\/].*)$/.test(path)
 	);
+}
+
+function withoutExtension(path: string): string {
+	return path.slice(0, path.lastIndexOf("."));
 }
 
 /** As file browsers list them, "2 Home" before "10 Encore"; dropped and listed files come in any order. */
@@ -214,6 +227,7 @@ function describeSong({
 	confidence,
 	hints,
 }: Omit<SongGroup, "stems"> & { stems: StemModel[] }): SongGroup {
+	ignoreCopies(stems);
 	nameMainMix(stems);
 	nameWholeSong(stems, title);
 	const arrangement = inferSongArrangementType(stems);
@@ -224,6 +238,20 @@ function describeSong({
 		return Object.assign(stem, renamed, { songName, songGroupKey }, arrangement);
 	});
 	return { songName, title, stems: named, confidence, hints };
+}
+
+/** "Home.mp3" beside "Home.wav" is the same once more, and would sound as loud. */
+function ignoreCopies(stems: readonly StemModel[]): void {
+	const whole = stems.filter(({ analysisStatus }) => analysisStatus !== "failed");
+	// "Drums/Home.wav" and "Vocals/Home.mp3" are two stems.
+	const nameOf = ({ originalFileName, detectedRole }: StemModel) =>
+		`${detectedRole} ${withoutExtension(originalFileName).toLowerCase()}`;
+	// The best formats stand first.
+	const rankOf = ({ filePath }: StemModel) => AUDIO_FILE_EXTENSIONS.indexOf(extOf(filePath));
+	for (const alike of groupBy(whole, nameOf).values()) {
+		const best = Math.min(...alike.map(rankOf));
+		for (const stem of alike.filter((copy) => rankOf(copy) > best)) stem.reviewStatus = "ignored";
+	}
 }
 
 /** Live calls a song's whole mix "Main". Without a lead vocal beside it, it may be one. */

@@ -25,7 +25,10 @@ test.each([
 		"Backing Track",
 		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals, Song minus Vox",
 	],
-	["Master", "Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024"],
+	[
+		"Master",
+		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang",
+	],
 	["FX", "FX 1, Riser"],
 	["Misc", "Other"],
 ])("%s: %s", (role, names) => {

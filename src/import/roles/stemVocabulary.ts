@@ -77,7 +77,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
 	alias(
 		"Backing Track",
-		`backing track, backing, playback, playbacks, halbplayback, vollplayback, zuspieler, zuspielung, zuspiel,
+		`backing track, backing, playback, playbacks, halbplayback, zuspieler, zuspielung, zuspiel,
 		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas`,
 	),
 	alias(
@@ -95,7 +95,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias(
 		"Master",
 		`mix, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
-		ref, rough, demo, endmix, rohmix, abmischung, 2 track, two track, 2 tr`,
+		ref, rough, demo, endmix, rohmix, abmischung, vollplayback, 2 track, two track, 2 tr`,
 		"master",
 	),
 	alias("Video", "video"),

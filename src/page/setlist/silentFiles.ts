@@ -1,5 +1,6 @@
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportResult } from "../../import/importPipeline.ts";
+import { partitionStems } from "../../import/songs/songArrangement.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { silentStems } from "../../planning/setlist/songMix.ts";
 import { type TextKey, t } from "../texts/texts.ts";
@@ -39,8 +40,9 @@ export function describeSilentFiles(
 	songs: readonly SetlistSong[],
 	{ lost = [], packed = [] }: FilesNotTaken,
 ): SilentFiles {
-	const leftOut = stems.filter(({ stemCategory }) => stemCategory === "technical");
+	const { technical: leftOut, buildable } = partitionStems(stems);
 	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));
+	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);
 	const reasons = [
 		{ files: lost, reason: t("import.notUnpacked", { n: lost.length }) },
@@ -49,6 +51,7 @@ export function describeSilentFiles(
 			files: leftOut.map(({ filePath }) => filePath),
 			reason: t("import.leftOut", { kinds: [...kinds].join(", ") }),
 		},
+		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
 		{ files: muted.map(({ path }) => path), reason: t("import.muted") },
 	].filter(({ files }) => files.length > 0);
 	return {

@@ -1,5 +1,6 @@
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportedStem, ImportResult, SongGroup } from "../../import/importPipeline.ts";
+import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import {
@@ -24,7 +25,10 @@ export function filePathsToImportEntries(paths: readonly string[]): FolderEntry[
 	});
 }
 
-/** Click, cue and timecode files are no stems: the set gets its own. What has nothing else is no song. */
+/**
+ * Click, cue and timecode files are no stems: the set gets its own. Nor are copies in other formats. What has nothing
+ * else is no song.
+ */
 export function mapPipelineSongs(
 	{ songs }: Pick<ImportResult, "songs">,
 	nameWithoutTitle: string,
@@ -33,7 +37,7 @@ export function mapPipelineSongs(
 }
 
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
-	const music = stems.filter(({ stemCategory }) => stemCategory !== "technical").map(describeStem);
+	const music = partitionStems(stems).buildable.map(describeStem);
 	const clicks = stems
 		.filter(({ technicalRole }) => technicalRole === "click")
 		.map(({ filePath }) => filePath);
