@@ -549,6 +549,8 @@ test("of files in several formats the best one plays, unless it is damaged", () 
 		"X/Kids.wav",
 		"X/Sky.flac",
 		"X/Sky.mp3",
+		"X/Eis.m4a",
+		"X/Eis.ogg",
 		"MP3/Home.mp3",
 		"WAV/Home.wav",
 		"X/Mer.mp3",
@@ -559,7 +561,12 @@ test("of files in several formats the best one plays, unless it is damaged", () 
 	const ignored = songs.flatMap(({ stems }) =>
 		stems.filter(({ reviewStatus }) => reviewStatus === "ignored"),
 	);
-	expect(ignored.map(({ filePath }) => filePath).sort()).toEqual(["MP3/Home.mp3", "X/Kids.mp3", "X/Sky.mp3"]);
+	expect(ignored.map(({ filePath }) => filePath).sort()).toEqual([
+		"MP3/Home.mp3",
+		"X/Eis.m4a",
+		"X/Kids.mp3",
+		"X/Sky.mp3",
+	]);
 });
 
 test("a number before a voice counts files or voices", () => {

@@ -6,6 +6,7 @@ import {
 	extOf,
 	hashString,
 	isAudioFile,
+	isPlayable,
 	normalizeText,
 	SET_AUDIO_EXTENSIONS,
 } from "../core/text.ts";
@@ -246,8 +247,11 @@ function ignoreCopies(stems: readonly StemModel[]): void {
 	// "Drums/Home.wav" and "Vocals/Home.mp3" are two stems.
 	const nameOf = ({ originalFileName, detectedRole }: StemModel) =>
 		`${detectedRole} ${withoutExtension(originalFileName).toLowerCase()}`;
-	// The best formats stand first.
-	const rankOf = ({ filePath }: StemModel) => AUDIO_FILE_EXTENSIONS.indexOf(extOf(filePath));
+	// The best formats stand first, but the set plays not all of them.
+	const rankOf = ({ filePath }: StemModel) => {
+		const extension = extOf(filePath);
+		return isPlayable(extension) ? AUDIO_FILE_EXTENSIONS.indexOf(extension) : AUDIO_FILE_EXTENSIONS.length;
+	};
 	for (const alike of groupBy(whole, nameOf).values()) {
 		const best = Math.min(...alike.map(rankOf));
 		for (const stem of alike.filter((copy) => rankOf(copy) > best)) stem.reviewStatus = "ignored";
