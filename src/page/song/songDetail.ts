@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
 import { twoDigits } from "../../core/text.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { blankPage, icon } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
 import { renamableTitle } from "../helpers/renamableTitle.ts";
+import { renewed } from "../helpers/renewed.ts";
 import { reanalyzeSong } from "../setlist/songAnalysis.ts";
 import type { PageState } from "../store.ts";
 import { t } from "../texts/texts.ts";
@@ -37,8 +37,7 @@ const BODIES: Record<SongTab, (song: SetlistSong, state: PageState) => TemplateR
 
 /** Each song has elements of its own, so that no half-typed entry is seen at the next one. */
 export function songDetail(song: SetlistSong, state: PageState): TemplateResult {
-	const detail = () => html`${head(song, state)} ${BODIES[state.activeTab](song, state)}`;
-	return html`${repeat([song], ({ id }) => id, detail)}`;
+	return html`${renewed(song.id, html`${head(song, state)} ${BODIES[state.activeTab](song, state)}`)}`;
 }
 
 function head(song: SetlistSong, { songs, activeTab }: PageState): TemplateResult {
