@@ -9,10 +9,16 @@ import { writeMainLog } from "../services/log.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { isMixMeta } from "./audioScript.ts";
 import { mixCacheKey, normalizeMixParams } from "./mixCacheKey.ts";
-import type { MixMeta, MixParams, MixParamsInput, PremixRequest, PremixResult } from "./mixRecords.ts";
+import {
+	type MixMeta,
+	type MixParams,
+	type MixParamsInput,
+	MOST_KEPT_MIXES,
+	type PremixRequest,
+	type PremixResult,
+} from "./mixRecords.ts";
 import { defaultMixStemViaPython, type MixOptions } from "./stemMixer.ts";
 
-const MAX_ENTRIES = 60;
 /** An export leaves that much free: the show's other songs may need it. */
 const FREE_BYTES = 4 * 1024 ** 3;
 
@@ -187,7 +193,7 @@ function dropOldestEntries(): void {
 		.map((name) => join(folder, name))
 		.map((wav) => ({ wav, mtime: statSync(wav, { throwIfNoEntry: false })?.mtimeMs ?? 0 }))
 		.toSorted((a, b) => b.mtime - a.mtime);
-	for (const { wav } of mixes.slice(MAX_ENTRIES)) {
+	for (const { wav } of mixes.slice(MOST_KEPT_MIXES)) {
 		rmSync(wav, { force: true });
 		rmSync(wav.replace(/\.wav$/, ".json"), { force: true });
 	}

@@ -7,6 +7,9 @@ export interface MixParams {
 
 export const MIX_PARAMS_DEFAULT: Readonly<MixParams> = { sampleRate: 48000, bitDepth: 24, peakDbfs: -1 };
 
+/** So many finished mixes are kept; the oldest go first. */
+export const MOST_KEPT_MIXES = 60;
+
 /** Numbers may come as text; what is missing or no number has its default. */
 export type MixParamsInput = { [Name in keyof MixParams]?: number | string | null };
 

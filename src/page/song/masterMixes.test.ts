@@ -49,6 +49,8 @@ test("the master holds what sounds, and follows the stems", async () => {
 
 	const again = requestMasterMix(song);
 	expect(master()).toEqual({ status: "ready", path: "/new.wav" });
+	// The mixes of other songs have pushed it out.
+	await expect.poll(master).toEqual({ status: "pending" });
 	asked[2]?.answer({ ok: false, error: "stat_failed" });
 	await again;
 	expect(master()).toEqual({ status: "failed", error: "stat_failed" });

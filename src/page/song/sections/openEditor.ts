@@ -45,7 +45,8 @@ function followSource(song: SetlistSong | null): void {
 	const master = song ? masterMixes.get(song.id) : undefined;
 	const sources = song ? listSources(song, master) : [];
 	const { sourceId, isSourceChosen, isPlaying } = sectionsEditor;
-	const staysPut = (isSourceChosen || isPlaying) && sources.some(({ id }) => id === sourceId);
+	const current = sources.find(({ id }) => id === sourceId);
+	const staysPut = isSourceChosen ? current : isPlaying && current?.path;
 	if (song && !staysPut) sectionsEditor.sourceId = pickSource(song, sources);
 	const path = sources.find(({ id }) => id === sectionsEditor.sourceId)?.path ?? null;
 	// A new master can have the place of the old one.

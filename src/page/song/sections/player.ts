@@ -58,11 +58,16 @@ function unload(): void {
  * the page is opened without the application.
  */
 export async function mediaUrl(path: string): Promise<string | null> {
-	// A file that is gone is not served; then there is no sound.
+	const version = await mediaVersion(path);
+	const url = gigLoom.getStemMediaUrl?.(path);
+	return url ? `${url}&version=${version}` : null;
+}
+
+/** Nothing where the file is gone. It is not served then, and there is no sound. */
+export async function mediaVersion(path: string): Promise<string | undefined> {
 	const request = { paths: [path], projectPath: state.project.path };
 	const answer = await gigLoom.registerMediaPaths?.(request).catch(() => null);
-	const url = gigLoom.getStemMediaUrl?.(path);
-	return url ? `${url}&version=${answer?.versions[path]}` : null;
+	return answer?.versions[path];
 }
 
 /** A file that is still being loaded begins as soon as it can. */
