@@ -1,7 +1,12 @@
 import { createHash } from "node:crypto";
+import { readFileSync } from "node:fs";
 
 export function sha256(data: string | Uint8Array): string {
 	return createHash("sha256").update(data).digest("hex");
+}
+
+export function digestOfFile(path: string): string {
+	return sha256(readFileSync(path));
 }
 
 /**

@@ -1,14 +1,15 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, rmSync } from "node:fs";
 import { join, relative, resolve, sep } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
 import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
+import { groupBy } from "../../import/groupBy.ts";
 import { keepsSamplesElsewhere, listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
-import { sha256 } from "../../services/digest.ts";
+import { digestOfFile } from "../../services/digest.ts";
 import { type FileVersion, isSameVersion, versionOf } from "../../services/fileVersion.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
@@ -78,7 +79,7 @@ export function finishExportedFiles(
 }
 
 function digestOfAudioReader(): string {
-	return sha256(readFileSync(workerScript("stemCopy")));
+	return digestOfFile(workerScript("stemCopy"));
 }
 
 function isKeptCopy(value: unknown): value is KeptCopy {
@@ -100,12 +101,24 @@ export function toProjectPath(projectPath: string, path: string): string {
 	return relative(projectPath, path).split(sep).join("/");
 }
 
+/** By what `nameSource` calls their sources. A show has thousands, and each stem looks for its own. */
+export type CopiesBySource = ReadonlyMap<string, readonly KeptCopy[]>;
+
+/** Older exports noted the whole path of every source. */
+export function sortBySource({ copies }: ExportedFiles): CopiesBySource {
+	return groupBy(copies, ({ sourcePath }) => nameSource(sourcePath));
+}
+
 /**
  * The copy that the project holds of a file, as long as nobody has touched either. When the source is gone,
  * any copy is better than silence.
  */
-export function findKeptCopy(projectPath: string, files: ExportedFiles, sourcePath: string): KeptCopy | null {
-	const own = copiesOf(files, sourcePath);
+export function findKeptCopy(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+): KeptCopy | null {
+	const own = copies.get(nameSource(sourcePath)) ?? [];
 	const versionNow = ({ path }: KeptCopy) => versionOf(join(projectPath, path));
 	const isUntouched = (copy: KeptCopy) => isSameVersion(copy.version, versionNow(copy));
 	const source = versionOf(sourcePath);
@@ -121,20 +134,14 @@ export function findKeptCopy(projectPath: string, files: ExportedFiles, sourcePa
  * Copies of a file that may still hold what it holds, the latest first: all sizes are as they were, and a
  * project that was copied or unpacked has other times and numbers throughout. Only the contents tell.
  */
-export function findLikelyCopies(projectPath: string, files: ExportedFiles, sourcePath: string): string[] {
+export function findLikelyCopies(projectPath: string, copies: CopiesBySource, sourcePath: string): string[] {
 	const size = versionOf(sourcePath)?.size;
-	return copiesOf(files, sourcePath)
+	return (copies.get(nameSource(sourcePath)) ?? [])
 		.filter(({ sourceVersion }) => sourceVersion.size === size)
 		.map(({ path, version }) => ({ path: join(projectPath, path), version }))
 		.filter(({ path, version }) => versionOf(path)?.size === version.size)
 		.map(({ path }) => path)
 		.reverse();
-}
-
-/** Older exports noted the whole path of every source. */
-function copiesOf({ copies }: ExportedFiles, sourcePath: string): KeptCopy[] {
-	const name = nameSource(sourcePath);
-	return copies.filter((copy) => nameSource(copy.sourcePath) === name);
 }
 
 /**
@@ -143,12 +150,12 @@ function copiesOf({ copies }: ExportedFiles, sourcePath: string): KeptCopy[] {
  */
 export function stemFinder(projectPath: string | null): (savedPath: string) => string {
 	if (projectPath === null) return (savedPath) => savedPath;
-	let files: ExportedFiles | null = null;
+	let copies: CopiesBySource | null = null;
 	return (savedPath) => {
 		const source = findSource(projectPath, savedPath);
 		if (existsSync(source)) return source;
-		files ??= readExportedFiles(projectPath);
-		const copy = findKeptCopy(projectPath, files, source);
+		copies ??= sortBySource(readExportedFiles(projectPath));
+		const copy = findKeptCopy(projectPath, copies, source);
 		return copy ? join(projectPath, copy.path) : savedPath;
 	};
 }

@@ -10,6 +10,7 @@ import {
 	type KeptCopy,
 	readExportedFiles,
 	removeFile,
+	sortBySource,
 	toProjectPath,
 	writeExportedFiles,
 } from "./exportedFiles.ts";
@@ -26,14 +27,14 @@ export async function takeStemsAlong(
 ): Promise<void> {
 	if (!existsSync(oldProject)) return;
 	removeLinks(oldProject);
-	const files = readExportedFiles(oldProject);
+	const oldCopies = sortBySource(readExportedFiles(oldProject));
 	const copies: KeptCopy[] = [];
 	/** The files by their places in both projects. */
 	const sources = new Map<string, string>();
 	for (const savedPath of new Set(savedPaths)) {
 		const source = findSource(oldProject, savedPath);
 		const place = placeInProject(savedPath);
-		const copy = existsSync(source) ? null : findKeptCopy(oldProject, files, source);
+		const copy = existsSync(source) ? null : findKeptCopy(oldProject, oldCopies, source);
 		if (copy) {
 			const isTaken = (path: string) => existsSync(path) || sources.has(toProjectPath(newProject, path));
 			const path = toProjectPath(newProject, findFreePath(join(newProject, copy.path), isTaken));

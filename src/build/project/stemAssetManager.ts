@@ -12,12 +12,13 @@ import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import {
-	type ExportedFiles,
+	type CopiesBySource,
 	findKeptCopy,
 	findLikelyCopies,
 	findStem,
 	type KeptCopy,
 	readExportedFiles,
+	sortBySource,
 	toProjectPath,
 	writeExportedFiles,
 } from "./exportedFiles.ts";
@@ -164,14 +165,15 @@ function copyStems(
 	onProgress: (share: number) => void,
 ): PlacedStem[] {
 	const files = readExportedFiles(projectRoot);
+	const keptCopies = sortBySource(files);
 	const taken = new Set<string>();
-	const planned = stems.map((stem) => planCopy(projectRoot, files, stem, taken));
+	const planned = stems.map((stem) => planCopy(projectRoot, keptCopies, stem, taken));
 	const newCopies = planned.filter(({ keptCopy }) => !keptCopy);
 	const unfinished = newCopies.map(({ targetPath }) => toProjectPath(projectRoot, targetPath));
 	writeExportedFiles(projectRoot, { ...files, unfinished });
 
 	const placed = makeCopies(planned, onProgress).map((stem) => {
-		return { ...stem, contentId: identifyContents(projectRoot, files, stem) };
+		return { ...stem, contentId: identifyContents(projectRoot, keptCopies, stem) };
 	});
 	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
 	const paths = new Set(copies.map(({ path }) => path));
@@ -182,14 +184,14 @@ function copyStems(
 
 function planCopy(
 	projectRoot: string,
-	files: ExportedFiles,
+	copies: CopiesBySource,
 	stem: SongStem,
 	taken: Set<string>,
 ): PlannedStem {
 	const sourcePath = findSource(projectRoot, stem.stem.filePath);
 	const sourceVersion = versionOf(sourcePath);
-	const keptCopy = findKeptCopy(projectRoot, files, sourcePath);
-	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, files, sourcePath);
+	const keptCopy = findKeptCopy(projectRoot, copies, sourcePath);
+	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, copies, sourcePath);
 	const target = chooseTarget(projectRoot, stem, keptCopy, taken);
 	return { ...stem, ...target, sourcePath, sourceVersion, keptCopy, likelyCopies };
 }
@@ -220,12 +222,13 @@ function jobOf({ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem):
 /** A copy that was just made, or that somebody has touched, holds something new. */
 function identifyContents(
 	projectRoot: string,
-	{ copies }: ExportedFiles,
-	{ targetPath, keptCopy, likelyCopies }: PlannedStem,
+	copies: CopiesBySource,
+	{ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem,
 ): string {
 	const path = toProjectPath(projectRoot, targetPath);
 	const isAsBefore = keptCopy?.audio || likelyCopies.includes(targetPath);
-	return (isAsBefore && copies.findLast((copy) => copy.path === path)?.contentId) || randomUUID();
+	const before = copies.get(nameSource(sourcePath))?.findLast((copy) => copy.path === path);
+	return (isAsBefore && before?.contentId) || randomUUID();
 }
 
 /** For the next export. */
