@@ -63,19 +63,19 @@ function addEngineResults(
 	const songs = planDeepAnalysisGroups(analysis.stems.filter(({ songId }) => unheard.has(songId)));
 	const deep = project.buildSettings.deepSections === true;
 	const heardBefore = openHeardSongs(projectPath, placement.copies.values(), deep);
-	const newSongs = songs.filter((song) => !heardBefore.find(song));
+	const kept = songs.map(heardBefore.find);
+	const newSongs = songs.filter((_, index) => !kept[index]);
 	const jobs = newSongs.map(({ paths: filePaths, roles }) => ({ filePaths, roles, deep }));
 	let heardSongs = 0;
 	const newReplies = runAudioEngineSync(jobs, () => {
 		heardSongs += 1;
 		onProgress(heardSongs / newSongs.length);
 	});
-	const isNew = (song: DeepAnalysisGroup) => newSongs.includes(song);
-	const replies = songs.map((song) => heardBefore.find(song) ?? newReplies[newSongs.indexOf(song)] ?? {});
+	const replies = kept.map((reply) => reply ?? newReplies.shift() ?? {});
 	heardBefore.keep(songs, replies);
 	return songs.reduce((heard, song, index) => {
 		try {
-			return addReplyOfSong(heard, song, replies[index] ?? {}, isNew(song), telemetry);
+			return addReplyOfSong(heard, song, replies[index] ?? {}, !kept[index], telemetry);
 		} catch (error) {
 			pushTelemetryEvent(telemetry, "audio_engine_error_in_build", { error: errorMessage(error) });
 			return heard;

@@ -58,8 +58,9 @@ export function generateProjectArtifacts(
 	removeFilesOfKilledExport(projectPath);
 	try {
 		return exportInto(projectPath, plannedProject, plan, telemetry, options);
-	} finally {
+	} catch (error) {
 		removeUnfinishedFiles(projectPath);
+		throw error;
 	}
 }
 
