@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { dirname } from "node:path";
 import { repairScaleInformationNames } from "../live-set/alsExternalDeviceSanitizer.ts";
 import { type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
@@ -10,7 +10,7 @@ import {
 	type TrackEntry,
 	type TrackType,
 } from "../live-set/tracks.ts";
-import { sha256 } from "../services/digest.ts";
+import { digestOfFile } from "../services/digest.ts";
 import type { CompileFailure, CompileReport } from "./compileReport.ts";
 import {
 	collectGeneratedXmlValidationIssues,
@@ -142,13 +142,12 @@ function findSoundcheck(tracks: readonly TrackEntry[]) {
 }
 
 function compareFiles({ projectAlsPath, referenceAlsPath, defaultAlsPath }: SetPlaces) {
-	const fileHash = (path: string) => sha256(readFileSync(path));
-	const finalFileHash = fileHash(projectAlsPath);
+	const finalFileHash = digestOfFile(projectAlsPath);
 	const hasDefault = defaultAlsPath !== null && existsSync(defaultAlsPath);
 	return {
 		finalFileHash,
-		finalFileEqualsReference: finalFileHash === fileHash(referenceAlsPath),
-		finalFileEqualsDefault: hasDefault ? finalFileHash === fileHash(defaultAlsPath) : null,
+		finalFileEqualsReference: finalFileHash === digestOfFile(referenceAlsPath),
+		finalFileEqualsDefault: hasDefault ? finalFileHash === digestOfFile(defaultAlsPath) : null,
 	};
 }
 

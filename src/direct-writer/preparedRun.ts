@@ -1,4 +1,3 @@
-import { readFileSync } from "node:fs";
 import { fileRecord } from "../build/records/projectRecords.ts";
 import { writeSideFiles } from "../compiler/sideFiles.ts";
 import { GOLD_PLAYBACK_PROFILE_ID } from "../live-set/goldPlaybackProfile.ts";
@@ -7,7 +6,7 @@ import { DIRECT_WRITER_PREFIX, STARTER_TRACKS } from "../live-set/setIntegrity.t
 import type { TrackEntry, TrackType } from "../live-set/tracks.ts";
 import type { BuildExecutionPlan } from "../planning/buildPlan/buildExecutionPlan.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
-import { sha256 } from "../services/digest.ts";
+import { digestOfFile } from "../services/digest.ts";
 import type { TemplateContract } from "../templates/templateContract.ts";
 import { TRACK_TYPES } from "./newTracks.ts";
 import {
@@ -92,7 +91,7 @@ export function prepareRun(
 	return {
 		options,
 		set,
-		hashBefore: sha256(readFileSync(alsPath)),
+		hashBefore: digestOfFile(alsPath),
 		isGold,
 		stage,
 		commands: [

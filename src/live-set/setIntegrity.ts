@@ -1,6 +1,6 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { errorMessage } from "../core/errorMessage.ts";
-import { sha256 } from "../services/digest.ts";
+import { digestOfFile } from "../services/digest.ts";
 import { GOLD_PLAYBACK_PROFILE_ID, getGoldPlaybackProfile } from "./goldPlaybackProfile.ts";
 import { createOpenSets, type OpenSets, type SetText } from "./openSets.ts";
 import { stemGroups } from "./showTracks.ts";
@@ -80,9 +80,9 @@ export function inspectFinalAlsIntegrity({
 	if (!finalAlsPath || !existsSync(finalAlsPath)) return { ...integrity, error: "final_als_missing" };
 	try {
 		const set = sets.read(finalAlsPath);
-		integrity.finalFileHash = sha256(readFileSync(finalAlsPath));
+		integrity.finalFileHash = digestOfFile(finalAlsPath);
 		if (defaultAlsPath && existsSync(defaultAlsPath)) {
-			integrity.defaultHash = sha256(readFileSync(defaultAlsPath));
+			integrity.defaultHash = digestOfFile(defaultAlsPath);
 			integrity.finalFileEqualsDefault = integrity.defaultHash === integrity.finalFileHash;
 		}
 		inspectTracks(integrity, set);

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { putSetInPlace, workingSetPath } from "../build/project/abletonProjectWriter.ts";
 import { keepSamplesInReach } from "../build/project/samplesOfSet.ts";
@@ -9,7 +9,7 @@ import type { ProjectModel } from "../core/project/projectModel.ts";
 import { createIdAllocator } from "../live-set/ids.ts";
 import { keepInMemory, setText } from "../live-set/openSets.ts";
 import { packAlsXml, readAlsXml } from "../live-set/setFile.ts";
-import { sha256 } from "../services/digest.ts";
+import { digestOfFile } from "../services/digest.ts";
 import { existsInGigLoom } from "../services/projectFiles.ts";
 import { writeFileSafely } from "../services/safeFiles.ts";
 import { PLAN_FILES, readExportedProject } from "./exportedProject.ts";
@@ -56,7 +56,7 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	const lastSteps = completeSet(request, sets);
 	const finalAlsPath = join(projectPath, `${basename(projectPath)}.als`);
 	// The last set of a project that was renamed leaves its place, and can be the one to fill.
-	const filledSetDigest = digestOf(defaultAlsPath);
+	const filledSetDigest = digestOfFile(defaultAlsPath);
 	try {
 		const xml = keepSamplesInReach(sets.read(workingAlsPath).xml, defaultAlsPath, projectPath);
 		writeFileSafely(workingAlsPath, packAlsXml(xml));
@@ -64,15 +64,13 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
-	const finalAlsSha256 = digestOf(finalAlsPath);
+	const finalAlsSha256 = digestOfFile(finalAlsPath);
 	const defaultAlsSha256 = defaultAlsPath === finalAlsPath ? finalAlsSha256 : filledSetDigest;
 	const files = { finalAlsPath, finalAlsSha256, defaultAlsPath, defaultAlsSha256 };
 	const report = describeSession({ files, exported, stems, filled, lastSteps, minSectionConfidence });
 	fileRecord(projectPath, "build-report.json", report);
 	return report;
 }
-
-const digestOf = (path: string) => sha256(readFileSync(path));
 
 function findMissingFiles({ projectPath, defaultAlsPath }: SessionOptions): SessionFailure | null {
 	if (!existsSync(defaultAlsPath)) return refuse("default_als_missing", ["defaultAlsPath does not exist"]);

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { logger } from "../../core/logger.ts";
@@ -14,7 +14,7 @@ import {
 import { sanitizeExternalDevices } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
-import { sha256 } from "../../services/digest.ts";
+import { digestOfFile } from "../../services/digest.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
 import { copySafely, flushFolder, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
@@ -133,15 +133,13 @@ export function putSetInPlace(
 export function putExportInPlace(...place: Parameters<typeof putSetInPlace>): Message[] {
 	const [projectPath, workingAlsPath] = place;
 	const { setDigest: lastDigest } = readExportedFiles(projectPath);
-	const setDigest = digestOf(workingAlsPath);
+	const setDigest = digestOfFile(workingAlsPath);
 	const backups = putSetInPlace(...place);
 	finishExportedFiles(projectPath, { setDigest });
 	return backups
-		.filter((backup) => lastDigest && digestOf(backup) !== lastDigest)
+		.filter((backup) => lastDigest && digestOfFile(backup) !== lastDigest)
 		.map((backup) => tell("set_changed_since_export", { file: basename(backup) }));
 }
-
-const digestOf = (path: string) => sha256(readFileSync(path));
 
 /** Null when the last export's set has the same name, which not every disk tells by case. */
 function findSetOfFormerName(projectPath: string, targetAlsPath: string): string | null {
