@@ -150,6 +150,8 @@ export function bindPage(): void {
 		const isInside = target instanceof Element && target.closest(".status, #export-status");
 		if (state.statusOpen && !isInside) update({ statusOpen: false });
 	});
+	addEventListener("mousedown", dropStrayClick, true);
+	addEventListener("click", dropStrayClick, true);
 	// A file that misses the setlist must not replace the page, and the pointer says so.
 	addEventListener("drop", (event) => event.preventDefault());
 	addEventListener("dragover", (event) => {
@@ -157,6 +159,17 @@ export function bindPage(): void {
 		event.preventDefault();
 		if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
 	});
+}
+
+let clicked: EventTarget | null = null;
+
+/** The second click of a double-click is not for what has come to the place of a closed dialog or a removed row. */
+function dropStrayClick(event: MouseEvent): void {
+	const isStray = event.detail > 1 && clicked instanceof Node && !clicked.isConnected;
+	if (event.type === "click") clicked = event.target;
+	if (!isStray) return;
+	event.preventDefault();
+	event.stopPropagation();
 }
 
 function closeTopmost(shown: PageState): void {

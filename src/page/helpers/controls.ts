@@ -100,6 +100,7 @@ export function numberField(
 			style=${style ?? nothing}
 			.value=${shown(stored)}
 			@change=${onEntry(store, stored)}
+			@blur=${onEntry(store, stored)}
 			@keydown=${stepByKey}
 		>
 	`;
@@ -108,7 +109,8 @@ export function numberField(
 function stepByKey(event: KeyboardEvent): void {
 	const { key, currentTarget } = event;
 	const step = key === "ArrowUp" ? 1 : key === "ArrowDown" ? -1 : 0;
-	if (step === 0 || !(currentTarget instanceof HTMLInputElement)) return;
+	const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
+	if (step === 0 || isShortcut || !(currentTarget instanceof HTMLInputElement)) return;
 	event.preventDefault();
 	currentTarget.value = String(Number(currentTarget.value.replace(",", ".")) + step);
 	currentTarget.dispatchEvent(new Event("change", { bubbles: true }));

@@ -7,6 +7,14 @@ export function watchEntries(): void {
 	};
 	document.addEventListener("focusin", remember);
 	document.addEventListener("change", remember);
+	// Otherwise a double-click selects "30" in "3:30", and "3" in "-3".
+	document.addEventListener("dblclick", ({ target }) => {
+		if (target instanceof HTMLInputElement && target.inputMode) target.select();
+	});
+	// Undo also reaches a field that was left, and nobody leaves it once more.
+	document.addEventListener("input", ({ target }) => {
+		if (target !== document.activeElement) target?.dispatchEvent(new Event("change", { bubbles: true }));
+	});
 }
 
 /** Takes back what was typed into a field and not stored yet. Gives whether there was anything. */

@@ -9,6 +9,7 @@ import {
 } from "../../planning/setlist/savedProject.ts";
 import { gigLoom } from "../bridge.ts";
 import { finishTyping } from "../helpers/entries.ts";
+import { startRenaming } from "../helpers/renamableTitle.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { answerQuestion } from "../question.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
@@ -148,8 +149,17 @@ export async function leaveProject(): Promise<boolean> {
 /** When the user wants it, who goes on typing where the keyboard is. */
 export async function saveByHand(): Promise<void> {
 	const field = document.activeElement;
+	const caret = field instanceof HTMLInputElement && field.selectionStart;
+	const { isRenaming } = state;
 	const save = saveAll(flushSaveNow);
-	if (field instanceof HTMLElement) field.focus();
+	// The title's field is another one each time.
+	if (isRenaming) startRenaming();
+	else if (field instanceof HTMLElement) field.focus();
+	// Names are selected whole when they get the focus, and the next key would replace them.
+	const { activeElement } = document;
+	if (activeElement instanceof HTMLInputElement && typeof caret === "number") {
+		activeElement.setSelectionRange(caret, caret);
+	}
 	await save;
 }
 

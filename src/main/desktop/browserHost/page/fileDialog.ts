@@ -67,7 +67,8 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 			listing = found ?? listing;
 			chosen = [];
 			draw();
-			if (found) focusList();
+			// The button that was pressed may be disabled now, and the keys would reach the page behind.
+			overlay.focus(found ? "[role=listbox]" : "header input");
 		}
 
 		/** Opens what is chosen: a folder is the answer where folders are wanted, else the way further down. */
