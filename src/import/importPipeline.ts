@@ -77,6 +77,7 @@ export function runImportPipeline(
 	const files = formats.map(([path = "", ...others]) => ({
 		path,
 		seconds: Math.max(...[path, ...others].map(secondsOf)),
+		bytes: metadataByPath.get(path)?.fileSizeBytes ?? 0,
 	}));
 	const named = detectSongs(files, archives).flatMap((info, index) =>
 		(formats[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
@@ -170,7 +171,12 @@ function nameStem(
 		confidence: needsReview ? "medium" : role.confidence,
 		reviewStatus: needsReview ? "needs_review" : "confirmed",
 	});
-	return { stem, title: known?.song.title ?? info.title, folder: info.folder };
+	const { title, folder, version } = info;
+	return {
+		stem,
+		title: known?.song.title ?? (version?.name ? `${title} (${version.name})` : title),
+		folder: version ? `${folder}\n${version.id}` : folder,
+	};
 }
 
 /** What is known of the file itself. */

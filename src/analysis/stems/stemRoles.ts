@@ -43,8 +43,8 @@ export function classifyRole(
 	return (
 		decide(SLOT_TO_ROLE.get(slot), 0.99, "slot_mapping") ??
 		decide(detectStemRoleCanonical(slot), 0.98, "mapping") ??
-		decide(detectStemRoleCanonical(withoutTitle(stem.originalFileName, song.name)), 0.75, "filename") ??
-		decide(musicRoleOfTitle(song.name), 0.8, "folder") ??
+		decide(roleOfFileName(stem.originalFileName, song.name, isOnlyStem), 0.75, "filename") ??
+		decide(musicRoleOfTitle(song.name, isOnlyStem), 0.8, "folder") ??
 		decide(isOnlyStem ? "master" : null, 0.7, "single_file_song") ?? {
 			role: "misc",
 			confidence: 0.2,
@@ -62,12 +62,17 @@ function decide(
 }
 
 /** "Click Boom - Pad.wav" is a pad. */
-function withoutTitle(fileName: string, title: string): string {
-	return ` ${normalizeRoleText(fileName)} `.replace(` ${normalizeRoleText(title)} `, " ");
+function roleOfFileName(fileName: string, title: string, isOnlyStem: boolean): CanonicalRole | null {
+	const label = ` ${normalizeRoleText(fileName)} `.replace(` ${normalizeRoleText(title)} `, " ");
+	// "Home - other 2024" is one stem among others.
+	return detectStemRoleCanonical(isOnlyStem ? label : label.replace(/ (?:19|20)\d\d(?= )/g, ""));
 }
 
-/** "Click Boom" names no click: sent there, a stem would leave the room and play in the band's ears. */
-function musicRoleOfTitle(title: string): CanonicalRole | null {
+/**
+ * "Click Boom" names no click: sent there, a stem would leave the room and play in the band's ears. And "1979" makes no
+ * full mix of one stem among others.
+ */
+function musicRoleOfTitle(title: string, isOnlyStem: boolean): CanonicalRole | null {
 	const role = detectStemRoleCanonical(title);
-	return isReferenceRole(role) ? null : role;
+	return isReferenceRole(role) || (role === "master" && !isOnlyStem) ? null : role;
 }

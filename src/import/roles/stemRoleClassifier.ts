@@ -64,11 +64,8 @@ function roleText(name: string): string {
 }
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
-	const text = roleText(name)
-		.replace(PLAYED_CLICKS, " snap")
-		.replace(LEFT_OUT, " minus one")
-		.replace(SUNG_MIX, " full mix");
-	const role = findAlias(ROLE_ALIASES, text);
+	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
+	const role = SUNG_MIX.test(text) ? "Master" : findAlias(ROLE_ALIASES, text);
 	const technicalRole = findAlias(TECHNICAL_ROLE_ALIASES, text);
 	// "Horn Sections" and "Strings CC 1" are music.
 	if (!technicalRole || (technicalRole === "sections_cc" && role)) {

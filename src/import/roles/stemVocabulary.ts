@@ -13,15 +13,19 @@ interface Alias<Role> {
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
-	alias("click", "taktgeber, einzählklick, einzählclick, claqueta, metrónomo, clic", "click"),
+	alias(
+		"click",
+		"taktgeber, einzählklick, einzählclick, claqueta, metrónomo, clic, klik, clique, metronoom",
+		"click",
+	),
 	alias("ltc", "ltc, smpte, mtc"),
 	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
 	alias("loop_guide", "loop guide"),
-	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía"),
+	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guida"),
 	alias(
 		"cue",
 		`talk back, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
-		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte`,
+		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte, contagem, conteggio, aftellen`,
 		"cue",
 	),
 	alias("soundcheck", "soundcheck, linecheck"),
@@ -38,20 +42,20 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		standtom, hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle,
 		triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms, kck, drum loop, top loop,
 		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm, batería,
-		percusión, batterie`,
+		percusión, batterie, batteria, slagwerk`,
 		"drums",
 	),
-	alias("Bass", "kontrabass, e bass, bassgitarre, bajo, basse", "bass"),
+	alias("Bass", "kontrabass, e bass, bassgitarre, bajo, basse, baixo, basso, bas, basgitaar", "bass"),
 	alias(
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
-		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare, guitares`,
+		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare, guitares, chitarra, chitarre, gitaar, gitaren, violão`,
 	),
 	alias(
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
-		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano`,
+		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiere, toetsen, archi, strijkers`,
 	),
 	alias(
 		"Backing Vocals",
@@ -60,13 +64,13 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
 		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
-		dritte stimme, oberstimme, unterstimme, coros, choeurs, chœurs`,
+		dritte stimme, oberstimme, unterstimme, coros, choeurs, chœurs, cori, koor, achtergrondzang`,
 		"background_vocals",
 	),
 	alias(
 		"Main Vocals",
 		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella,
-		acappella, voz, voix`,
+		acappella, voz, voix, voce, zang`,
 		"lead_vocal",
 	),
 	alias(
@@ -118,7 +122,8 @@ const DETAILS = wordList(
 	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
 	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
-	part, custom, mastered, remastered, unmastered, with, without, no, mit, ohne, drummer`,
+	part, custom, mastered, remastered, unmastered, with, without, no, mit, ohne, drummer, schlagzeuger, trommler,
+	batteur, batterista, baterista, gitarrist, bassist, keyboarder, iem, ear, ears, monitor`,
 );
 
 /** What the file of a finished song is called besides its title. */
@@ -144,7 +149,7 @@ export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
 	wordList("ch, chan, channel, kanal, track, trk, spur"),
 );
-export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel, track, nr"));
+export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel, track, piste, nr"));
 
 /** Folders named after what lies in them; the song's name stands further up. */
 export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(

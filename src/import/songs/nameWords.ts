@@ -19,6 +19,8 @@ export interface NameWords {
 	isCompact: boolean;
 	/** In BPM, where the name holds one. */
 	tempo: number | null;
+	/** What it carries besides words: "Key of G", "120 BPM". */
+	facts: string[];
 }
 
 const apart = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}#♯])`;
@@ -56,6 +58,12 @@ const FACTS: readonly { pattern: RegExp; isTempo?: true }[] = [
 		),
 	},
 	{ pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?m?"), "giu") },
+	{
+		pattern: new RegExp(
+			`(?<=.)${apart("(?:original|high(?:er)?|medium|low(?:er)?|male|female)[\\s_-]key")}`,
+			"giu",
+		),
+	},
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
 	{ pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu") },
 	{ pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
@@ -83,15 +91,20 @@ export function readWords(name: string): NameWords {
 	let text = stem.replace(HYPHENED_KEY, "\n");
 	if (isCompact) text = text.replace(blankOf(text), " ");
 	let tempo: number | null = null;
+	const facts: string[] = [];
 	for (const { pattern, isTempo } of FACTS) {
 		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
 			const end = Number(rest.at(-2)) + found.length;
 			if (found === "Am" && isBeforeTitleWord(text, end)) return found;
-			if (!isTempo) return "\n";
+			if (!isTempo) {
+				facts.push(found);
+				return "\n";
+			}
 			// "(808)" is a stem, and a song has one tempo: "Summer of 69 120 BPM".
 			const bpm = tempoIn(found);
 			if (bpm === null || (tempo !== null && tempo !== bpm)) return found;
 			tempo = bpm;
+			facts.push(found);
 			return "\n";
 		});
 	}
@@ -111,7 +124,7 @@ export function readWords(name: string): NameWords {
 			opensPart = false;
 		}
 	}
-	return { text, words: words.filter((word) => word.key !== ""), isCompact, tempo };
+	return { text, words: words.filter((word) => word.key !== ""), isCompact, tempo, facts };
 }
 
 /** Null for what nobody would count. */

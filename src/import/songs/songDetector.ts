@@ -1,13 +1,18 @@
 import { normalizeText } from "../../core/text.ts";
 import { groupBy } from "../groupBy.ts";
-import { hasTitle, labelOf, nameKey, readStemName, titleKey } from "../roles/stemNames.ts";
-import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
+import { hasTitle, labelOf, nameKey, numberOf, readStemName, titleKey } from "../roles/stemNames.ts";
+import {
+	classifyStemRole,
+	classifyStemRoleWithContext,
+	type StemRoleClassification,
+} from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
 import {
 	areEquallyLong,
 	isTechnical,
+	isWhole,
 	nameByFolder,
 	nameSongs,
 	type Stem,
@@ -21,6 +26,12 @@ export const UNKNOWN_SONG = "Unbekannter Song";
 /** The reason for the role of a file that is called like its song, and nothing else. */
 export const TITLE_ALONE = "title_alone";
 
+export interface SongVersion {
+	id: string;
+	/** "Key of G" */
+	name: string;
+}
+
 /** What a file's path tells about its song. */
 export interface SongInfo {
 	/** The normalised title: the key by which stems meet. */
@@ -32,6 +43,8 @@ export interface SongInfo {
 	section: string | null;
 	/** The song folder; spellings are compared only within one. */
 	folder: string;
+	/** Tells finished songs of one title apart: by track number, key or tempo. */
+	version: SongVersion | null;
 	/** In BPM, as the name of the file or folder tells it. */
 	tempo: number | null;
 	/** From what the name says besides the title. */
@@ -44,7 +57,7 @@ export interface SongInfo {
  * is the stem. Where the files of a folder name no titles, the folder is the song.
  */
 export function detectSongs(
-	files: readonly { path: string; seconds: number }[],
+	files: readonly { path: string; seconds: number; bytes: number }[],
 	archives: readonly ImportedArchive[] = [],
 ): SongInfo[] {
 	const songFolders = findSongFolders(
@@ -53,8 +66,8 @@ export function detectSongs(
 	);
 	const stems = withoutRecurringWords(
 		songFolders.map((folder, index): Stem => {
-			const { path = "", seconds = 0 } = files[index] ?? {};
-			return { ...readStemName(fileNameOf(path)), folder, seconds, song: null };
+			const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
+			return { ...readStemName(fileNameOf(path)), folder, seconds, bytes, song: null };
 		}),
 	);
 	const folders = groupBy(stems, (stem) => stem.folder.path);
@@ -83,13 +96,67 @@ export function detectSongs(
 	const untitled = new Set(
 		stems.filter((stem) => !stem.song && !isTechnical(stem)).map(({ folder }) => folder.path),
 	);
-	return stems.map((stem) => {
+	const versions = findVersions(stems);
+	const infos = stems.map((stem) => {
 		// A click beside stems without a title is theirs.
 		const belongsToNone = !untitled.has(stem.folder.path) && isTechnical(stem);
 		const title = stem.song ? titles.get(stem.song) : undefined;
 		const info = describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
-		return { ...info, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
+		const version = versions.get(stem) ?? null;
+		return { ...info, version, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
 	});
+	const withoutClick = new Set(
+		infos.flatMap(({ songName, role }, index) =>
+			stems[index]?.hasClick || role.stemCategory === "technical" ? [] : songName,
+		),
+	);
+	return infos.map((info, index) => {
+		const stem = stems[index];
+		// "Home mit Klick" is the song, unless it lies there without.
+		const isClick = stem?.hasClick && (!isWhole(stem) || withoutClick.has(info.songName));
+		return isClick ? { ...info, role: classifyStemRole("Click") } : info;
+	});
+}
+
+/**
+ * A title that comes twice with the same files is two songs: "Home (Key of G)" and "Home (Key of A)", "01 Home" and
+ * "12 Home". But "01 Home Kick" and "02 Home Bass" are one.
+ */
+function findVersions(stems: readonly Stem[]): Map<Stem, SongVersion> {
+	const versionOf = (stem: Stem) => [numberOf(stem), ...stem.name.facts].join(" ").trim();
+	const fileOf = (stem: Stem) => `${stem.folder.sortedBy}/${nameKey(stem)}${sideOf(stem)}`;
+	const found = new Map<Stem, SongVersion>();
+	const titled = stems.filter(({ song }) => song);
+	for (const song of groupBy(titled, (stem) => stem.song).values()) {
+		const music = song.filter((stem) => !isTechnical(stem));
+		const versions = groupBy(music, versionOf);
+		const contents = new Set([...versions.values()].map((files) => files.map(fileOf).sort().join()));
+		const isSingleFile = versions.size === music.length;
+		if (versions.size < 2 || contents.size > 1 || !music.every(isSingleFile ? isFinished : hasTitle))
+			continue;
+		// Recorders count the tracks of a song, too.
+		const isAlone = stems.every((stem) => stem.folder.path !== song[0]?.folder.path || song.includes(stem));
+		const haveFacts = new Set(music.map(({ name }) => name.facts.join())).size > 1;
+		const haveOwnLengths = music.some(({ seconds }) => seconds > 0) && !areEquallyLong(music);
+		if (isAlone && isSingleFile && !haveFacts && !haveOwnLengths) continue;
+		const [first = ""] = versions.keys();
+		for (const stem of song) {
+			const id = versions.has(versionOf(stem)) ? versionOf(stem) : first;
+			const own = versions.get(id)?.[0]?.name.facts ?? [];
+			const facts = own.filter((fact) => !music.every(({ name }) => name.facts.includes(fact)));
+			found.set(stem, { id, name: facts.map((fact) => fact.replace(/[()[\]_]/g, " ").trim()).join(", ") });
+		}
+	}
+	return found;
+}
+
+function isFinished(stem: Stem): boolean {
+	return hasTitle(stem) && isWhole(stem);
+}
+
+/** "Home L" and "Home R" are the halves of one file. */
+function sideOf({ name }: Stem): string {
+	return /[\s._-]([lr])$/i.exec(name.text)?.[1] ?? "";
 }
 
 /**
@@ -139,6 +206,7 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 		pattern: title ? patternOf(stem) : "unknown_fallback",
 		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
 		folder: stem.folder.path,
+		version: null,
 		tempo: stem.name.tempo ?? written?.tempo ?? null,
 		role: isSong ? { ...role, confidenceReason: TITLE_ALONE } : role,
 	};

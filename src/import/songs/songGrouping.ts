@@ -117,9 +117,15 @@ function hint(code: GroupHint["code"], stems: readonly GroupedStem[]): GroupHint
 	return { code, stems: [...new Set(stems.map((stem) => stem.originalFileName).filter(Boolean))] };
 }
 
-/** Two groups with the same kinds of stems are two songs, however alike their names ("Heartbeat", "Heartbeats"). */
+/** The roles of what leads the band. */
+const TECHNICAL = ["Click", "LTC", "Guide Vocals"];
+
+/** Two groups with the same kinds of music are two songs, however alike their names ("Heartbeat", "Heartbeats"). */
 function areBothComplete(a: ExactSongGroup, b: ExactSongGroup): boolean {
-	const [rolesA, rolesB] = [a, b].map(({ stems }) => new Set(stems.map((stem) => stem.detectedRole)));
+	const [rolesA, rolesB] = [a, b].map(
+		({ stems }) =>
+			new Set(stems.map((stem) => stem.detectedRole).filter((role) => !TECHNICAL.includes(role))),
+	);
 	if (!rolesA || !rolesB) return false;
 	const shared = [...rolesA].filter((role) => rolesB.has(role)).length;
 	return shared >= 3 || (shared === rolesA.size && shared === rolesB.size);

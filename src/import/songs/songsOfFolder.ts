@@ -10,7 +10,7 @@ import {
 	titleKey,
 } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
-import { CONTAINER_WORDS, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, COUNTED_WORDS, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
 import type { SongFolder } from "./songFolders.ts";
 import type { SongTitle } from "./songTitles.ts";
@@ -20,6 +20,10 @@ export interface Stem extends StemName {
 	folder: SongFolder;
 	/** 0 where the length is not known. */
 	seconds: number;
+	/** Of compressed files, whose names and sizes are all that is known. */
+	bytes: number;
+	/** Whether its name says that it holds a click besides the music. */
+	hasClick: boolean;
 	song: SongTitle | null;
 }
 
@@ -31,12 +35,15 @@ export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): vo
 	countVoices(stems);
 	takeNumbersForTitles(stems);
 	joinSides(stems);
+	findSongsOfClicks(stems);
+	findStemsOfSeveralSongs(stems);
 	findSongsByLength(stems);
 	extendTitles(stems);
 	findKnownTitles(stems);
 
 	const music = stems.filter((stem) => hasTitle(stem) || !isTechnical(stem));
 	if (music.length === 0) return;
+	if (areTracksOfDisc(music)) music.forEach(takeWholeName);
 	const songs = titlesWithStems(music);
 	const inSongs = music.filter((stem) => songs.has(titleKey(stem)));
 	const others = music.filter((stem) => !songs.has(titleKey(stem)));
@@ -58,6 +65,21 @@ export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): vo
 	const sayTheSame = haveOwnLengths(alike) || alike.every(isWhole) || new Set(alike.map(labelOf)).size === 1;
 	if (areFinished || (alike.length > inSongs.length && sayTheSame)) nameFinishedSongs(others);
 	nameByFiles(stems);
+}
+
+/** "Track 01" and "Track 02" are songs where each has a length of its own, and stems where they share one. */
+function areTracksOfDisc(music: readonly Stem[]): boolean {
+	const isCount = ({ key }: NameWord) =>
+		/^\d+$/.test(key) || CONTAINER_WORDS.has(key) || COUNTED_WORDS.has(key);
+	const areUnnamed = music.every(({ name }) => name.words.every(isCount));
+	// What a second takes in compressed files is about the same in all of them.
+	const lengths = music.map(({ seconds, bytes }) => Math.round(seconds || bytes / 40_000));
+	return (
+		areUnnamed &&
+		music.length > 2 &&
+		Math.min(...lengths) > 60 &&
+		new Set(lengths).size * 4 > lengths.length * 3
+	);
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */
@@ -90,6 +112,77 @@ function joinSides(stems: readonly Stem[]): void {
 	}
 }
 
+/** What begins or ends as a click does is its song, whatever else it is called: "Home Track" and "Home Click". */
+function findSongsOfClicks(stems: readonly Stem[]): void {
+	const clicks = stems.filter((stem) => isTechnical(stem) && hasTitle(stem));
+	const titles = new Set(clicks.map(titleOfClick));
+	const titlesAtEnd = new Set(clicks.filter((stem) => stem.from > stem.start).map(titleKey));
+	const found = stems.flatMap((stem) => {
+		const place = isTechnical(stem) ? null : (titleAtStart(stem, titles) ?? endingWith(stem, titlesAtEnd));
+		return place ? [{ stem, place }] : [];
+	});
+	for (const [title, song] of groupBy(found, ({ stem, place }) => titleKey({ ...stem, ...place }))) {
+		const files = song.map(({ stem }) => stem);
+		const ownClicks = clicks.filter((stem) => titleOfClick(stem) === title);
+		const numbers = new Set(ownClicks.map(numberOf).filter(Boolean));
+		// "Home Again" beside "Home" is another song.
+		const isSong = ({ stem }: (typeof song)[number]) =>
+			nameKey(stem) === title || numbers.has(numberOf(stem));
+		const own = files.length === 1 || areBouncedTogether(files) ? song : song.filter(isSong);
+		for (const { stem, place } of own) Object.assign(stem, place);
+		if (own.length === 0) continue;
+		for (const click of ownClicks) Object.assign(click, titleAtStart(click, new Set([title])));
+	}
+}
+
+function endingWith({ name: { words }, start }: Stem, titles: ReadonlySet<string>): TitlePlace | null {
+	const from = words.findIndex((_, index) => index > start && titles.has(keyOf(words.slice(index))));
+	const isSong = from > 0 && words.slice(start, from).every(({ key }) => wordKind(key) !== "title");
+	return isSong ? { from, to: words.length } : null;
+}
+
+/** "Stay High" of "Stay High Click" */
+function titleOfClick(click: Stem): string {
+	const { name, start } = click;
+	let end = name.words.findLastIndex(({ key }) => isTechnicalWord(key));
+	while (end > start && isTechnicalWord(name.words[end - 1]?.key ?? "")) end -= 1;
+	return end > start ? keyOf(name.words.slice(start, end)) : titleKey(click);
+}
+
+/** What follows several titles alike is a stem, however odd: "Home Reese" and "Sky Reese". */
+function findStemsOfSeveralSongs(stems: readonly Stem[]): void {
+	if (stems.filter((stem) => stem.from > stem.start).length * 4 > stems.length) return;
+	const places = stems.flatMap((stem) => {
+		const { words } = stem.name;
+		return words.flatMap((_, to) =>
+			to > stem.start && words.slice(to).some(({ key }) => wordKind(key) !== "side")
+				? [{ stem, to, title: keyOf(words.slice(stem.start, to)), label: keyOf(words.slice(to)) }]
+				: [],
+		);
+	});
+	const titlesOf = new Map(
+		[...groupBy(places, ({ label }) => label)].map(([label, alike]) => [
+			label,
+			new Set(alike.map(({ title }) => title)).size,
+		]),
+	);
+	const rank = ({ label }: (typeof places)[number]) => titlesOf.get(label) ?? 0;
+	const best = [...groupBy(places, ({ stem }) => stem).values()].flatMap((own) => {
+		const most = Math.max(...own.map(rank));
+		return most > 1 ? own.filter((place) => rank(place) === most).slice(0, 1) : [];
+	});
+	for (const song of groupBy(best, ({ title }) => title).values()) {
+		if (new Set(song.map(({ label }) => label)).size < 3) continue;
+		// "Home (Live)" and "Home (Remix)" are songs.
+		const files = song.map(({ stem }) => stem);
+		const hasRhythm = song.some(({ stem, to }) =>
+			/Drums|Bass/.test(kindOf({ ...stem, from: stem.start, to })),
+		);
+		if (!areBouncedTogether(files) && (areMeasured(files) || !hasRhythm)) continue;
+		for (const { stem, to } of song) if (stem.to > to) Object.assign(stem, { from: stem.start, to });
+	}
+}
+
 /** Beside titled songs, "Intro Pad" and "Intro Kick" are a song of their own when their length says so. */
 function findSongsByLength(stems: readonly Stem[]): void {
 	const titles = titlesWithStems(stems);
@@ -119,6 +212,18 @@ export function areEquallyLong(stems: readonly Stem[]): boolean {
 	return shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
 }
 
+function areMeasured(stems: readonly Stem[]): boolean {
+	return stems.some(({ seconds }) => seconds > 0);
+}
+
+/** Compressed files tell no length, but those of one length are equally large. */
+function areBouncedTogether(stems: readonly Stem[]): boolean {
+	if (areMeasured(stems)) return areEquallyLong(stems);
+	const sizes = stems.map(({ bytes }) => bytes);
+	const smallest = Math.min(...sizes);
+	return smallest > 0 && Math.max(...sizes) < smallest * 1.01;
+}
+
 function haveOwnLengths(stems: readonly Stem[]): boolean {
 	const lengths = stems.map(({ seconds }) => seconds).sort((a, b) => a - b);
 	return lengths.every((length, index) => length - (lengths[index - 1] ?? 0) >= SAME_LENGTH_SECONDS);
@@ -135,14 +240,35 @@ function findKnownTitles(stems: readonly Stem[]): void {
 	const knownParts = new Set([...known, ...songsWithLabels(stems).keys()]);
 	// In the folder "Strings", "Strings" is a stem like the others.
 	const isStemName = wordKind(folderKey) === "role" && stems.filter((stem) => !isTechnical(stem)).length > 1;
+	const isOtherSong = findOtherSongs(stems);
 	for (const stem of stems) {
 		if (isStemName && nameKey(stem) === folderKey) continue;
 		const { words } = stem.name;
 		// In the folder "99 Luftballons" the number belongs to the title.
 		if (words.some((_, last) => keyOf(words.slice(0, last + 1)) === folderKey)) stem.start = 0;
 		const place = titleAtStart(stem, known, knownParts) ?? titleAtEnd(stem, knownParts);
-		Object.assign(stem, place ?? folderTitleAtEnd(stem));
+		if (place && isOtherSong({ ...stem, ...place })) takeWholeName(stem);
+		else Object.assign(stem, place ?? folderTitleAtEnd(stem));
 	}
+}
+
+/** Beside the finished song "Home", "Home Again" and "Home (Live)" are others, unless they are bounced together. */
+function findOtherSongs(stems: readonly Stem[]): (stem: Stem) => boolean {
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const finished = new Map(music.map((stem) => [titleKey(stem), stem]));
+	const withStems = new Set(music.filter((stem) => !isWhole(stem)).map(titleKey));
+	return (stem) => {
+		const title = titleKey(stem);
+		const song = finished.get(title);
+		return (
+			song !== undefined &&
+			song.name !== stem.name &&
+			nameKey(stem) !== title &&
+			!withStems.has(title) &&
+			classifyStemRole(labelOf(stem)).confidence === "medium" &&
+			!areBouncedTogether([song, stem])
+		);
+	};
 }
 
 /** Where "Strings" and "Harmony" each have a click, they are songs. A single one may be the song's playback. */
@@ -388,7 +514,11 @@ export function isTechnical(stem: Stem): boolean {
 	return classifyStemRole(labelOf(stem)).stemCategory === "technical";
 }
 
-function isWhole(stem: Stem): boolean {
+function isTechnicalWord(word: string): boolean {
+	return classifyStemRole(word).stemCategory === "technical";
+}
+
+export function isWhole(stem: Stem): boolean {
 	return kindOf(stem) === "whole";
 }
 

@@ -55,10 +55,10 @@ test("archives give their songs their names; one in a folder stays packed and is
 	});
 	await drop("/New");
 	expect(showNotice).toHaveBeenLastCalledWith("info", "No songs found", message, { detail: "/New/Sky.zip" });
-	await drop("/Sky mit Klick.wav");
+	await drop("/Sky Klick.wav");
 	const leftOut = expect.stringContaining("click");
 	expect(showNotice).toHaveBeenLastCalledWith("info", "No songs found", leftOut, {
-		detail: "/Sky mit Klick.wav",
+		detail: "/Sky Klick.wav",
 	});
 });
 
