@@ -6,7 +6,7 @@ unpack_stem.py --input FILE --output FILE
 from argparse import ArgumentParser
 
 from engine.answer import answer
-from engine.audio import new_wav_file, open_audio, read_blocks
+from engine.audio import new_wav_file, open_audio, read_blocks, read_stereo
 
 
 def unpack():
@@ -17,8 +17,8 @@ def unpack():
 
     with open_audio(options.input) as stem:
         bits = 16 if stem.subtype == "PCM_16" else 24
-        with new_wav_file(options.output, stem.samplerate, bits, stem.channels) as output:
-            for block in read_blocks(stem):
+        with new_wav_file(options.output, stem.samplerate, bits, min(stem.channels, 2)) as output:
+            for block in (read_stereo if stem.channels > 2 else read_blocks)(stem):
                 output.write(block)
     return {"ok": True, "output_path": options.output, "output_duration_seconds": output.frames / stem.samplerate}
 

@@ -114,7 +114,11 @@ export function buildGoldLaneAssignmentPlan(
  * first. Where overlapping songs need more lanes than there are, the earlier song gives up its lowest ones.
  */
 function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSong[], warpEnabled: boolean) {
-	const stemsOfSongs = groupBy(stems, ({ songId }) => songId);
+	const stemsOfSongs = groupBy(
+		// The generated timecode needs the place of one that is muted.
+		stems.filter(({ role, muted }) => !muted || ROLE_LANES.get(role)?.name !== TIMECODE_GROUP),
+		({ songId }) => songId,
+	);
 	const clips: Clip[] = [];
 	const leftOut: LeftOutStem[] = [];
 	const lastClips = new Map<string, Clip>();

@@ -41,7 +41,8 @@ async function copyOrUnpack(job: StemCopyJob): Promise<CopiedStem | null> {
 	// A project file from others can name any file, and the project may go back to them.
 	if (!isAudioFile(source)) return null;
 	const audio = analyzeAudioMetadata(source);
-	if (target !== null && isPackedAudio(extOf(source))) return unpackStem({ ...job, target }, audio);
+	if (target !== null && (isPackedAudio(extOf(source)) || (audio.channels ?? 0) > 2))
+		return unpackStem({ ...job, target }, audio);
 	if (!audio.durationSeconds && !isForeignAudio(source)) return null;
 	const earlier = likelyCopies.find((copy) => haveSameContents(source, copy));
 	if (target === null || earlier) return { path: earlier ?? source, audio };

@@ -46,6 +46,8 @@ function describeSong(song: SetlistSong): DeskSong {
 			return { path: stem.path, category: mixed.has(stem) ? "song" : unmixed };
 		}),
 		sections: sectionsInShow(song).map(({ name, startSeconds }) => ({ name, startSeconds })),
-		hasOwnTimecode: stems.some((stem) => isPlayableStem(stem) && roleInShow(stem, song) === "ltc"),
+		hasOwnTimecode: stems.some(
+			(stem) => isPlayableStem(stem) && !stem.muted && roleInShow(stem, song) === "ltc",
+		),
 	};
 }

@@ -1,7 +1,7 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { findTagBlocks, readAttrInt } from "../../live-set/tagBlocks.ts";
-import { clickEndBeat } from "../../planning/songHandover.ts";
+import { clickEndBeat, sectionsEndBeat } from "../../planning/songHandover.ts";
 import type { PlannedMidiClip } from "../clips/midiClipXml.ts";
 import {
 	type CueNote,
@@ -80,7 +80,9 @@ function planSong(
 	{ songsById, noteMaps: { click, countin, cueById }, ownClicks, ownGuides, ableSet }: CuePlanOptions,
 ): Record<CueTrack, CueClip> {
 	const { title, startBeat, contentStartBeat, endBeat } = place;
-	const song = createCuePlanSong(place, songsById.get(place.songId), previous);
+	const planned = createCuePlanSong(place, songsById.get(place.songId), previous);
+	const sectionsEnd = sectionsEndBeat(place, next ?? undefined);
+	const song = { ...planned, sections: planned.sections.filter(({ beat }) => beat < sectionsEnd) };
 	const hasClick = ({ songId }: SongPlace) =>
 		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
 	const clickEnd = clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });

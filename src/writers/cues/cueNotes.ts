@@ -192,20 +192,27 @@ export function planIntroCue({ place, settings, leadIn }: CuePlanSong, words: Wo
 }
 
 /** The name of each section, one bar or four bars before it, as far as its song has begun by then. */
-export function planSectionCueNotes(
-	{ place: { startBeat, contentStartBeat }, sections, grid, leadIn }: CuePlanSong,
-	words: Words,
-): CueNote[] {
-	return sections.flatMap(({ beat, cueId, hasLongLead }) => {
-		const bars = hasLongLead ? 4 : 1;
-		if (beat > contentStartBeat) {
-			return say(words, cueId, Math.max(contentStartBeat, beat - bars * grid.barBeats));
-		}
-		const cueBeat = beat - bars * leadIn.grid.barBeats;
-		// The song is being counted in: the cue comes on the free beat before the numbers.
-		const isInCount = hasLongLead ? cueBeat < leadIn.cuesFrom : startBeat < contentStartBeat;
-		return say(words, cueId, isInCount ? beat - countBeats(leadIn.grid) : cueBeat);
+export function planSectionCueNotes(song: CuePlanSong, words: Words): CueNote[] {
+	const cues = song.sections
+		.filter(({ cueId }) => cueId)
+		.map((section) => ({ ...section, cueBeat: cueBeatOf(section, song) }));
+	return cues.flatMap(({ beat, cueId, hasLongLead, cueBeat }) => {
+		// Two names would be one: the later section's comes right before its count.
+		const isTaken = hasLongLead && cues.some((other) => other.beat < beat && other.cueBeat === cueBeat);
+		return say(words, cueId, isTaken ? beat - countBeats(song.grid) : cueBeat);
 	});
+}
+
+function cueBeatOf(
+	{ beat, hasLongLead }: CueSection,
+	{ place: { startBeat, contentStartBeat }, grid, leadIn }: CuePlanSong,
+): number {
+	const bars = hasLongLead ? 4 : 1;
+	if (beat > contentStartBeat) return Math.max(contentStartBeat, beat - bars * grid.barBeats);
+	const cueBeat = beat - bars * leadIn.grid.barBeats;
+	// The song is being counted in: the cue comes on the free beat before the numbers.
+	const isInCount = hasLongLead ? cueBeat < leadIn.cuesFrom : startBeat < contentStartBeat;
+	return isInCount ? beat - countBeats(leadIn.grid) : cueBeat;
 }
 
 /** "Repeat, 2, 3, 4" in the last bar of every looped section. The last one ends with the song, or at the next one. */
