@@ -107,7 +107,7 @@ beforeAll(async () => {
 		songs,
 		settings: { ableSet: true },
 		useAudioEngine: true,
-		loudnessGainsBySongId: planLoudness(loudness, loudnessSourcesBySongId(songs)),
+		loudnessGainsBySongId: planLoudness(loudness, loudnessSourcesBySongId(songs, true)),
 	});
 	notes = wordNotes([...blockers, ...warnings], "en");
 	alsPath = targetAlsPath ?? expect.fail("no set");

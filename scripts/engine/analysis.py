@@ -43,6 +43,7 @@ def analyse_file(path, role):
     if sound.peak > 0:
         measured["peakDbfs"] = 20 * np.log10(sound.peak)
         measured["integratedLufs"] = integrated_loudness(sound.energies)
+        measured["firstSoundSeconds"] = sound.peaks.first_sound()
         measured["lastSoundSeconds"] = sound.peaks.last_sound()
         if sound.duration >= SHORTEST_MUSIC_SECONDS:
             music, stem = measure_music(sound, role.lower())

@@ -50,6 +50,11 @@ class PeakLevels:
         """Some clicks only count in, and a millisecond in two bars becomes a tenth of a second by the song's end."""
         return places + np.concatenate(self.rises)[places]
 
+    def first_sound(self):
+        """In seconds."""
+        audible = np.flatnonzero(self.result() > SILENCE)
+        return None if len(audible) == 0 else audible[0] / self.per_second
+
     def last_sound(self):
         """In seconds."""
         audible = np.flatnonzero(self.result() > SILENCE)

@@ -69,7 +69,7 @@ export function runImportPipeline(
 	metadataByPath: MetadataByPath = new Map(),
 	{ knownSongs, archives }: ImportOptions = {},
 ): ImportResult {
-	const paths = inListedOrder(filePaths.filter(isStemFile));
+	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
 	// "Home.wav" and "Home.mp3" are one file to those who read names.
 	const formats = [...groupBy(paths, withoutExtension).values()];
@@ -136,11 +136,20 @@ function withoutExtension(path: string): string {
 	return path.slice(0, path.lastIndexOf("."));
 }
 
-/** As file browsers list them, "2 Home" before "10 Encore"; dropped and listed files come in any order. */
-function inListedOrder(paths: readonly string[]): string[] {
+/**
+ * As file browsers list them, "2 Home" before "10 Encore"; dropped and listed files come in any order. What came out
+ * of an archive stands where that does.
+ */
+function inListedOrder(paths: readonly string[], archives: readonly ImportedArchive[] = []): string[] {
 	const { compare } = new Intl.Collator("en", { numeric: true });
+	const placeOf = (path: string) => {
+		const isInside = ({ extractRoot }: ImportedArchive) =>
+			path.startsWith(extractRoot) && /^[\\/]/.test(path.slice(extractRoot.length));
+		const archive = archives.find(isInside);
+		return archive ? archive.zipPath + path.slice(archive.extractRoot.length) : path;
+	};
 	// A tab sorts before all that names hold, so that "Home" stands before "Home Again".
-	const keys = new Map(paths.map((path) => [path, path.replace(/[\\/]/g, "\t")]));
+	const keys = new Map(paths.map((path) => [path, placeOf(path).replace(/[\\/]/g, "\t")]));
 	return [...paths].sort((a, b) => compare(keys.get(a) ?? a, keys.get(b) ?? b));
 }
 

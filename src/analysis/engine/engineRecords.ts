@@ -32,6 +32,7 @@ export interface AudioEngineFileResult {
 	ok?: boolean;
 	durationSeconds?: number | null;
 	/** Files are often longer than what is heard in them. */
+	firstSoundSeconds?: number | null;
 	lastSoundSeconds?: number | null;
 	tempoBpm?: number | null;
 	/** Confidences and shares run from 0 to 1. */

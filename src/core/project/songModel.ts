@@ -146,6 +146,7 @@ export interface StemMeasurement {
 	timeSignatureDenominator: number | null;
 	timeSignatureConfidence: number | null;
 	durationSeconds: number | null;
+	firstSoundSeconds: number | null;
 	lastSoundSeconds: number | null;
 	percussiveRatio: number | null;
 }
@@ -164,6 +165,7 @@ export function createStemMeasurement(input: RecordInput<StemMeasurement> = {}):
 			timeSignatureDenominator: null,
 			timeSignatureConfidence: null,
 			durationSeconds: null,
+			firstSoundSeconds: null,
 			lastSoundSeconds: null,
 			percussiveRatio: null,
 		},

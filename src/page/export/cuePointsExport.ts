@@ -9,6 +9,7 @@ import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { explainSong, failureOf, isDeskExportRefused } from "./deskSongs.ts";
+import { markDeskExportDone } from "./lightshowExport.ts";
 
 /** All that there is to choose is the folder. */
 export async function openCuePointsExport(): Promise<void> {
@@ -32,8 +33,10 @@ export async function openCuePointsExport(): Promise<void> {
 		const desk = { project: buildDeskProject(songs), projectPath: project.path };
 		const request = { ...desk, outputDir, options: { sampleRate, bitDepth } };
 		const answer = await gigLoom.cuepoints.exportBundle(request);
-		if (answer.ok) tellOfSongs(answer, request);
-		else showNotice("error", title, t("cue.export.failed"), { detail: failureOf(answer) });
+		if (answer.ok) {
+			markDeskExportDone("cuePoints");
+			tellOfSongs(answer, request);
+		} else showNotice("error", title, t("cue.export.failed"), { detail: failureOf(answer) });
 	} catch (error) {
 		const detail = failureOf({ error: errorMessage(error) });
 		showNotice("error", title, t("cue.export.failed"), { detail });

@@ -5,7 +5,7 @@ import { isMac } from "../helpers/system.ts";
 import type { ExportState, PageState } from "../store.ts";
 import { type TextKey, t, tExact } from "../texts/texts.ts";
 import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
-import { isLightshowExportStale } from "./lightshowExport.ts";
+import { isDeskExportStale } from "./lightshowExport.ts";
 
 export function exportDialog({ export: shown, project }: PageState): TemplateResult {
 	return html`<div class="dialog" role="dialog" aria-labelledby="export-title">${CONTENTS[shown.status](shown, project.name)}</div>`;
@@ -47,7 +47,8 @@ function finishedExport({ notes, missingStems }: ExportState, projectName: strin
 		<p class="soft">${projectName}${notes.length > 0 ? ` · ${notes.length} ${unit}` : nothing}</p>
 		${missingStems > 0 ? html`<p><b>${describeMissing(missingStems)}</b></p>` : nothing}
 		${noteList(notes)}
-		${isLightshowExportStale() ? lightshowNote() : nothing}
+		${isDeskExportStale("lightshow") ? deskNote("export.lightshowStale") : nothing}
+		${isDeskExportStale("cuePoints") ? deskNote("export.cuePointsStale") : nothing}
 		<footer class="group">
 			<span class="what"></span>
 			<button class="button" @click=${revealExportFolder}>${t(revealText())}</button>
@@ -68,8 +69,8 @@ function describeMissing(n: number): string {
 	return n === 1 ? t("export.missing.one") : t("export.missing.many", { n });
 }
 
-function lightshowNote(): TemplateResult {
-	return html`<p class="row">${icon("warn", { tone: "warn" })}<span>${t("export.lightshowStale")}</span></p>`;
+function deskNote(text: TextKey): TemplateResult {
+	return html`<p class="row">${icon("warn", { tone: "warn" })}<span>${t(text)}</span></p>`;
 }
 
 function failedExport({ error, notes }: ExportState): TemplateResult {

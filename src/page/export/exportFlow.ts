@@ -74,7 +74,7 @@ async function exportProject(): Promise<ExportEnd> {
 		outputRoot,
 		project,
 		buildPlan,
-		loudnessSourcesBySongId: loudnessSourcesBySongId(shown.songs),
+		loudnessSourcesBySongId: loudnessSourcesBySongId(shown.songs, shown.settings.autoMixStems),
 	});
 	if (!result) return fail();
 	if (result.projectPath) update({ project: { ...state.project, path: result.projectPath } });

@@ -25,9 +25,10 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const incomplete = songs.filter((song) => missingValues(song).length > 0);
 	if (incomplete.length > 0) {
 		return impossible(
-			...incomplete.map((song) =>
+			...incomplete.flatMap((song) => [
 				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
-			),
+				...wordNotes(findStemsLeftOut(song), getLang()),
+			]),
 		);
 	}
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);

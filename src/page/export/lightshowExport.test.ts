@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { moveSong } from "../setlist/setlistCommands.ts";
 import { update } from "../store.ts";
-import { isLightshowExportStale, markLightshowExportDone } from "./lightshowExport.ts";
+import { isDeskExportStale, markDeskExportDone } from "./lightshowExport.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -13,11 +13,11 @@ test("a lightshow fits until songs change their places, and again when they are 
 		setItem: (key: string, value: string) => stored.set(key, value),
 	});
 	update({ songs: ["A", "B"].map((id) => createSetlistSong({ id, name: id })) });
-	expect(isLightshowExportStale()).toBe(false);
-	markLightshowExportDone();
-	expect(isLightshowExportStale()).toBe(false);
+	expect(isDeskExportStale("lightshow")).toBe(false);
+	markDeskExportDone("lightshow");
+	expect(isDeskExportStale("lightshow")).toBe(false);
 	moveSong("A", "B");
-	expect(isLightshowExportStale()).toBe(true);
+	expect(isDeskExportStale("lightshow")).toBe(true);
 	moveSong("A", "B");
-	expect(isLightshowExportStale()).toBe(false);
+	expect(isDeskExportStale("lightshow")).toBe(false);
 });

@@ -4,7 +4,7 @@ import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
 import { changeStems, type SetlistStem, secondsInFile } from "../../planning/setlist/setlistSong.ts";
-import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
+import { engineRequestFor, musicStems, stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { whileReading } from "../setlist/stemImport.ts";
 import { state } from "../store.ts";
@@ -17,7 +17,8 @@ export async function addStems(songId: string): Promise<void> {
 	const stems = await whileReading(() => describeFiles(paths));
 	editSong(songId, (song) => {
 		changeStems(song, () => song.stems.push(...stems));
-		markAnalysisStale(song);
+		// Nothing new is heard in a guide, nor in the click that came with the song.
+		if (stemsToAnalyse({ stems }).some(({ path }) => path !== song.clickPath)) markAnalysisStale(song);
 	});
 	await measureStems(songId, stems);
 }
@@ -42,6 +43,7 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 			durationSeconds: file && secondsInFile(file),
 			fileSizeBytes: fileSizeBytes ?? undefined,
 			volumeDb: 0,
+			isAdded: true,
 		};
 	});
 }

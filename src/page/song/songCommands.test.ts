@@ -81,6 +81,27 @@ test.each([
 	expect(activeSong()).toMatchObject({ timeSignature: expected, timeSignatureSource: "user" });
 });
 
+test.each([
+	["6/4 6/8 4/4", "4/4", [58, 87, 58]],
+	["4/8 12/8 11/8 4/4", "4/4", [58, 87, 58, 58]],
+	// It was heard in quarters.
+	["6/4 6/8", "3/4", [58, 58]],
+	["9/4 9/8", "3/4", [58, 58]],
+])("a measured tempo in %s, heard as %s", (meters, heardMeter, tempos) => {
+	const tempoIn = (source: "audio" | "user") => {
+		mutateActiveSong((song) =>
+			Object.assign(song, { bpm: 58, bpmSource: source, timeSignature: heardMeter, heardMeter }),
+		);
+		return meters.split(" ").map((meter) => {
+			const [beats = "", beatValue = ""] = meter.split("/");
+			updateTimeSig(beats, beatValue);
+			return activeSong()?.bpm;
+		});
+	};
+	expect(tempoIn("audio")).toEqual(tempos);
+	expect(tempoIn("user")).toEqual(tempos.map(() => 58));
+});
+
 test("changed stems make a measured analysis outdated, and nothing else", () => {
 	mutateActiveSong((song) => Object.assign(song, { bpm: 120, bpmSource: "hint" }));
 	setStemRole("kick", "Bass");
@@ -147,4 +168,20 @@ test("without a chosen song nothing changes and nobody is told", () => {
 	setBpm("100");
 	stop();
 	expect(told).toBe(0);
+});
+
+test("a song forgets the click that came with it together with the last of its stems", () => {
+	const stem = { fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
+	const clickAfter = (isAdded: boolean) => {
+		mutateActiveSong((song) => {
+			song.clickPath = "/Click.wav";
+			song.stems = [
+				{ ...stem, id: "old" },
+				{ ...stem, id: "other", isAdded },
+			];
+		});
+		removeStem("old");
+		return activeSong()?.clickPath;
+	};
+	expect([false, true].map(clickAfter)).toEqual(["/Click.wav", null]);
 });

@@ -5,12 +5,13 @@ import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import {
 	changeStems,
 	longestStemSeconds,
+	quartersPerBeat,
 	type SetlistSong,
 	type SetlistStem,
 	setSongKey,
 } from "../../planning/setlist/setlistSong.ts";
 import { silentStems } from "../../planning/setlist/songMix.ts";
-import { songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
+import { musicStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
 import { emit, state, update } from "../store.ts";
@@ -75,8 +76,15 @@ export function chooseTempo(bpm: number | null): void {
 export function updateTimeSig(numerator: string, denominator: string): void {
 	const part = (entry: string) => Math.max(1, enteredWhole(entry, -1, 32) || 4);
 	mutateActiveSong((song) => {
+		const lastQuarters = quartersPerBeat(song);
+		// Older projects have only this.
+		if (song.timeSignatureSource !== "user") song.heardMeter ??= song.timeSignature;
 		song.timeSignature = `${part(numerator)}/${part(denominator)}`;
 		song.timeSignatureSource = "user";
+		const faster = quartersPerBeat(song) / lastQuarters;
+		if (faster === 1 || !song.bpm || song.bpmSource !== "audio") return;
+		song.tempoAlternatives = [song.bpm];
+		song.bpm = roundTo(2, song.bpm * faster);
 	});
 }
 
@@ -108,6 +116,8 @@ export function removeStem(id: string): void {
 		changeStems(song, () => {
 			song.stems = song.stems.filter((stem) => stem.id !== id);
 		});
+		// The click beside them tells nothing of the stems that came in their place.
+		if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) song.clickPath = null;
 		markAnalysisStale(song);
 	});
 }

@@ -77,6 +77,8 @@ export const MORE_TEXTS = {
 		"open.choosePlace": "Its file was not in a project folder. Choose a location, and it gets one there.",
 		"open.notSaved": "“{name}” is not saved",
 		"open.staysOpen": "It stays open so that nothing is lost. “Save As…” puts it in another place.",
+		"export.cuePointsStale":
+			"Setlist changed since your last CuePoints export — re-run File → “Export to CuePoints…” so the timecodes match.",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"cue.export.dayFull": "So many songs do not fit into the 24 hours of timecode. Split the setlist.",
@@ -86,7 +88,7 @@ export const MORE_TEXTS = {
 		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
 		"light.title": "Lightshow Export",
 		"light.slot.hint":
-			"Every song gets a stretch of timecode of its own. Its cues stay in place when another song changes.",
+			"Every song gets a stretch of timecode of its own. Its cues stay in place when another song gets longer or shorter. After songs were added, removed or moved, export again.",
 		"light.tc.hint": "The first song starts here, and the others follow from slot to slot.",
 		"light.preview.hint": "Each song becomes one audio file, named after its start.",
 		"light.output.hint": "A folder “Lightshow” is made there, or brought up to date.",
@@ -208,6 +210,8 @@ export const MORE_TEXTS = {
 		"open.notSaved": "„{name}“ ist nicht gesichert",
 		"open.staysOpen":
 			"Es bleibt offen, damit nichts verloren geht. Mit „Speichern unter…“ kommt es an einen anderen Ort.",
+		"export.cuePointsStale":
+			"Setlist seit dem letzten CuePoints-Export geändert — Datei → „CuePoints exportieren…“ erneut ausführen, damit die Timecodes passen.",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"cue.export.dayFull": "So viele Songs passen nicht in die 24 Stunden des Timecodes. Die Setlist teilen.",
@@ -217,7 +221,7 @@ export const MORE_TEXTS = {
 		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
 		"light.title": "Lightshow-Export",
 		"light.slot.hint":
-			"Jeder Song bekommt seinen eigenen Abschnitt Timecode. Seine Cues bleiben am Platz, wenn sich ein anderer Song ändert.",
+			"Jeder Song bekommt seinen eigenen Abschnitt Timecode. Seine Cues bleiben am Platz, wenn ein anderer Song länger oder kürzer wird. Kommen Songs dazu, fallen weg oder wechseln den Platz, neu exportieren.",
 		"light.tc.hint": "Hier beginnt der erste Song, die anderen folgen von Slot zu Slot.",
 		"light.preview.hint": "Aus jedem Song wird eine Audiodatei, benannt nach ihrem Start.",
 		"light.output.hint": "Dort wird ein Ordner „Lightshow“ angelegt oder auf den neuen Stand gebracht.",

@@ -166,3 +166,25 @@ test("a name tells the tempo of music that has no beat", () => {
 	const song = analyse([["Keys", keys]], { bpmHint: 68, keyHint: "Am" });
 	expect(song).toMatchObject({ bpm: 68, bpmSource: "hint", key: "F# Min", analysisSource: "audio" });
 });
+
+test("six eighths that were heard as fours stay right in every analysis", () => {
+	const heard = { ...drums, tempoBpm: 58, timeSignatureNumerator: 4, timeSignatureDenominator: 4 };
+	const song = analyse([["Drums", heard]], { timeSignature: "6/8", timeSignatureSource: "user" });
+	expect(song.bpm).toBe(87);
+	applySongAnalysis(song, song.stems, { [song.stems[0]?.path ?? ""]: heard });
+	expect(song.bpm).toBe(87);
+});
+
+test.each([
+	["0.3 bars of silence", "Drums", 0.3, false],
+	["a pick-up", "Drums", 0.5, true],
+	["one bar", "Drums", 1, true],
+	["two bars", "Drums", 2, true],
+	["a band that plays live", "Drums", 4, false],
+	["a band with its drummer", "Keys", 2, false],
+])("files that begin with %s, of %s", (_, role, bars, countsIn) => {
+	const firstSoundSeconds = (bars * 4 * 60) / 120;
+	const heard = { tempoBpm: 120, tempoConfidence: 0.9, firstSoundSeconds };
+	expect(analyse([[role, heard]]).filesCountIn).toBe(countsIn);
+	expect(analyse([[role, heard]], { analysisSource: "audio" }).filesCountIn).toBeUndefined();
+});

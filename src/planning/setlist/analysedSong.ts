@@ -8,15 +8,23 @@ import {
 import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
+import { roundTo } from "../../core/numbers.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
+import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
-import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
+import {
+	changeStems,
+	quartersPerBeat,
+	type SetlistSong,
+	type SetlistStem,
+	setSongKey,
+} from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
-import { songIsAnalyzed } from "./songsToAnalyse.ts";
+import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
 
 interface MeasuredStem {
 	stem: SetlistStem;
@@ -39,6 +47,7 @@ export function applySongAnalysis(
 		return result && result.ok !== false ? [{ stem, result }] : [];
 	});
 	takeHints(song);
+	const isFirst = song.analysisSource !== "audio";
 	song.analysisSource = measured.length > 0 ? "audio" : "hint";
 	if (measured.length === 0) return;
 	// The import cannot read how long compressed files are, nor hear that one is a click.
@@ -53,6 +62,11 @@ export function applySongAnalysis(
 	song.clickOffsetSeconds =
 		measured.find(({ result }) => result.clickDetected)?.result.clickOffsetSeconds ?? undefined;
 	takeMeter(song, measured);
+	if (verdict.bpm && song.bpm && song.bpmSource === "audio") {
+		song.bpm = roundTo(2, song.bpm * quartersPerBeat(song));
+	}
+	// A show that was rehearsed keeps its count.
+	if (isFirst) song.filesCountIn = beginsWithCount(song);
 	takeKey(song, verdict);
 	takeSections(song, verdict);
 	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
@@ -95,7 +109,6 @@ function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 
 /** By the vote that the build takes too: the click must count what the page shows, so no meter that it cannot. */
 function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
-	if (song.timeSignatureSource === "user") return;
 	const witnesses = measured.map(({ stem, result }): MeterWitness => {
 		const { fileName, durationSeconds = null } = stem;
 		return { role: roleInShow(stem, song), fileName, durationSeconds, audioAnalysis: result };
@@ -105,9 +118,23 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
 		witnesses,
 		song.bpm ?? FALLBACK_BPM,
 	);
-	if (meterSource === "default_4_4" || !DETECTABLE_METERS.includes(meter)) return;
+	const isKnown = meterSource !== "default_4_4" && DETECTABLE_METERS.includes(meter);
+	song.heardMeter = isKnown && meterSource !== "filename_pattern" ? meter : "4/4";
+	if (!isKnown || song.timeSignatureSource === "user") return;
 	song.timeSignature = meter;
 	song.timeSignatureSource = "audio";
+}
+
+/**
+ * Stems that are sold begin with a bar or two for their click and guide, in which the music is silent but for a pick-up.
+ * What is silent for longer, or has no drums, may be what a band plays along with from the first bar.
+ */
+function beginsWithCount(song: SetlistSong): boolean {
+	const music = musicStems(song.stems);
+	const starts = music.flatMap(({ audioAnalysis }) => audioAnalysis?.firstSoundSeconds ?? []);
+	const barSeconds = (meterBeatsForSong(song) * 60) / (song.bpm ?? FALLBACK_BPM);
+	const silentBars = Math.min(...starts) / barSeconds;
+	return silentBars > 0.4 && silentBars < 2.1 && music.some((stem) => roleInShow(stem, song) === "drums");
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {

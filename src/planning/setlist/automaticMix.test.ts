@@ -30,3 +30,26 @@ test("the automatic mix reads the role from the slot and leaves the user's level
 		["Guide Vocals", 0],
 	]);
 });
+
+test("music that sounds alone is not turned down", () => {
+	const stem = (fileName: string, values: Partial<SetlistStem> = {}): SetlistStem => {
+		return {
+			id: fileName,
+			fileName,
+			path: `/${fileName}`,
+			role: "Instrumental",
+			loudnessLufs: -14,
+			...values,
+		};
+	};
+	const levels = (...stems: SetlistStem[]) => {
+		const song = createSetlistSong({ name: "Home", integratedLufs: -14, stems });
+		applyAutoMixToSongStems(song);
+		return song.stems.map(({ volumeDb }) => volumeDb);
+	};
+	expect(levels(stem("Playback.wav"))).toEqual([0]);
+	expect(levels(stem("Playback.wav"), stem("Click.wav", { role: "Click" }))).toEqual([0, 0]);
+	expect(levels(stem("Playback.wav"), stem("Sung.wav", { muted: true }))).toEqual([-9, -9]);
+	expect(levels(stem("Playback.wav"), stem("Full Mix.wav", { role: "Full Mix" }))).toEqual([0, undefined]);
+	expect(levels(stem("Keys.wav"), stem("Guitars.wav"))).toEqual([-9, -9]);
+});

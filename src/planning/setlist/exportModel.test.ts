@@ -55,7 +55,7 @@ test("a folder of stems becomes a show that can be built, in the order of the se
 	expect(plan.blockers).toEqual([]);
 	expect(plan.songs.map(({ songName }) => songName)).toEqual(["Zugabe", "Tom & Jerry", "Weiße Nächte"]);
 	expect(plan.stemPlacements.map(({ clipName }) => clipName)).toEqual(["Drums", "Kick", "Bläser"]);
-	expect(loudnessSourcesBySongId([encore, ...songs])).toEqual({ [songs[1]?.id ?? ""]: -14 });
+	expect(loudnessSourcesBySongId([encore, ...songs], false)).toEqual({ [songs[1]?.id ?? ""]: -14 });
 });
 
 test("what the user chose for a song and its sections reaches the build", () => {
@@ -136,4 +136,20 @@ test("the project's settings become the build's", () => {
 		midiEnabled: false,
 		midiDevices: [{ ...device, channel: 1, cc: 127 }],
 	});
+});
+
+test("songs are matched as the automatic mix plays them, and faders that were moved by hand are heard", () => {
+	const stem = { fileName: "Bass.wav", path: "/Bass.wav", role: "Bass", loudnessLufs: -20 };
+	const song = createSetlistSong({
+		id: "song",
+		integratedLufs: -17,
+		stems: [
+			{ ...stem, id: "a", volumeDb: -6, volumeDbAuto: -6, volumeDbSource: "auto" },
+			{ ...stem, id: "b", volumeDb: -20, volumeDbAuto: -6, volumeDbSource: "manual" },
+		],
+	});
+	expect([true, false].map((isMixed) => loudnessSourcesBySongId([song], isMixed))).toEqual([
+		{ song: -23 },
+		{ song: -17 },
+	]);
 });

@@ -1,4 +1,5 @@
 import { clamp } from "../../core/clamp.ts";
+import { roundTo } from "../../core/numbers.ts";
 import {
 	type BuildSettings,
 	createProjectModel,
@@ -10,7 +11,8 @@ import { createSongModel, type SongModel, type StemAssignment } from "../../core
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { clickInShow, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
-import { levelInShow, muteOf } from "./songMix.ts";
+import { levelInShow, muteOf, silentStems } from "./songMix.ts";
+import { musicStems } from "./songsToAnalyse.ts";
 
 /** What the page holds of a project. */
 export interface SetlistProject {
@@ -133,10 +135,24 @@ function toWholeNumber(value: number, lowest: number, highest: number): number {
 	return clamp(Math.round(value) || 0, lowest, highest);
 }
 
-/** The measured loudness of every song that has one; null when none has. */
-export function loudnessSourcesBySongId(songs: readonly SetlistSong[]): Record<string, number> | null {
-	const measured = songs.flatMap(({ id, integratedLufs }) =>
-		integratedLufs === undefined ? [] : [[id, integratedLufs] as const],
-	);
+/** How loud every song is that was measured; null when none was. */
+export function loudnessSourcesBySongId(
+	songs: readonly SetlistSong[],
+	autoMixStems: boolean,
+): Record<string, number> | null {
+	const measured = songs.flatMap((song) => {
+		const { id, integratedLufs } = song;
+		const mixed = autoMixStems ? loudnessOfMix(song) : 0;
+		return integratedLufs === undefined ? [] : [[id, roundTo(2, integratedLufs + mixed)] as const];
+	});
 	return measured.length > 0 ? Object.fromEntries(measured) : null;
+}
+
+/** What the automatic mix adds to it, in dB. Whoever moves a fader by hand wants to hear that. */
+function loudnessOfMix(song: SetlistSong): number {
+	const silent = silentStems(song);
+	const stems = musicStems(song.stems).filter((stem) => !silent.has(stem) && stem.loudnessLufs !== undefined);
+	const power = (levelOf: (stem: SetlistStem) => number) =>
+		stems.reduce((sum, stem) => sum + 10 ** (((stem.loudnessLufs ?? 0) + levelOf(stem)) / 10), 0);
+	return stems.length > 0 ? 10 * Math.log10(power((stem) => stem.volumeDbAuto ?? 0) / power(() => 0)) : 0;
 }

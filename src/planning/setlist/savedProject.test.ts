@@ -98,3 +98,18 @@ test.each([
 ])("%s belongs to the project in %s", (file, folder) => {
 	expect(deriveProjectPathFromFile(file)).toBe(folder);
 });
+
+test("a song in one file is no longer turned down, unless by hand", () => {
+	const playback = {
+		...stem,
+		fileName: "Playback.wav",
+		role: "Instrumental",
+		loudnessLufs: -14,
+		volumeDb: -6,
+	};
+	const levelOf = (volumeDbSource: "auto" | "manual") => {
+		const song = createSetlistSong({ integratedLufs: -14, stems: [{ ...playback, volumeDbSource }] });
+		return reopen(createSnapshot({ ...project, songs: [song] }))?.songs[0]?.stems[0]?.volumeDb;
+	};
+	expect([levelOf("auto"), levelOf("manual")]).toEqual([0, -6]);
+});

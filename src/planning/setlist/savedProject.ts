@@ -4,6 +4,7 @@ import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
+import { applyAutoMixToSongStems, findOnlyMusic } from "./automaticMix.ts";
 import type { SetlistProject } from "./exportModel.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { settleSections } from "./sectionsInShow.ts";
@@ -110,7 +111,10 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 /** Older files do not tell whose work a song holds. */
 function readSong(song: SetlistSong | SongModel): SetlistSong {
 	const fields = "stems" in song ? song : describeModelSong(song);
-	return settleSections(createSetlistSong({ editedByUser: true, ...fields }));
+	const read = settleSections(createSetlistSong({ editedByUser: true, ...fields }));
+	// Older versions turned it down, and new songs would be louder.
+	if (findOnlyMusic(read)) applyAutoMixToSongStems(read);
+	return read;
 }
 
 /** What model songs and the page's songs have in common. */

@@ -37,6 +37,8 @@ export interface SetlistSong extends SongOptions {
 	keyConfidence?: number;
 	/** "6/8" */
 	timeSignature: string;
+	/** What the analysis took it for. The user may know better. */
+	heardMeter?: string;
 	sections?: SectionRecord[];
 	/** What the sections editor's reset goes back to. */
 	detectedSections?: SectionRecord[];
@@ -47,6 +49,8 @@ export interface SetlistSong extends SongOptions {
 	clickPath?: string | null;
 	/** How far the beats of the band's click lie after the song's, which begin with the files. */
 	clickOffsetSeconds?: number;
+	/** Whether its files begin with a bar or two of count, as those of bought stems do. */
+	filesCountIn?: boolean;
 	/** What the file names say; counts when nothing could be measured. */
 	bpmHint: number | null;
 	keyHint: string | null;
@@ -115,6 +119,8 @@ export interface SetlistStem {
 	loudnessLufs?: number;
 	peakDbfs?: number | null;
 	audioAnalysis?: StemMeasurement;
+	/** The user added it later, and the click that came with the song may tell nothing of it. */
+	isAdded?: boolean;
 }
 
 /** How far a setlist has come: "imported" songs wait for the choice between analysis and manual work. */
@@ -132,14 +138,25 @@ export const DEFAULT_CLICK: Readonly<ClickOptions> = {
 
 /**
  * What is played of the click. A song that joins or overlaps the one before has no room for a count, unless the
- * user gave it one; the first song has no gap before it.
+ * user gave it one; the first song has no gap before it. A song whose files count in needs no other count.
  */
 export function clickInShow(
-	{ click, placementGapBars }: Pick<SetlistSong, "click" | "placementGapBars">,
+	{ click, placementGapBars, filesCountIn }: Pick<SetlistSong, "click" | "placementGapBars" | "filesCountIn">,
 	{ hasPrevious, songGapBars }: { hasPrevious: boolean; songGapBars: number },
 ): ClickOptions {
 	const hasRoom = !hasPrevious || (placementGapBars ?? songGapBars) > 0;
-	return { ...DEFAULT_CLICK, ...(!hasRoom && { countIn: "0" }), ...click };
+	return { ...DEFAULT_CLICK, ...((!hasRoom || filesCountIn) && { countIn: "0" }), ...click };
+}
+
+/**
+ * How many quarters of Live's a beat is that the analysis counted: of a bar of six or twelve eighths, it mostly hears
+ * the two or four beats that one feels. Where it heard three, they are quarters.
+ */
+export function quartersPerBeat({
+	timeSignature,
+	heardMeter = timeSignature,
+}: Pick<SetlistSong, "timeSignature" | "heardMeter">): number {
+	return ["6/8", "12/8"].includes(timeSignature) && ["2/4", "4/4"].includes(heardMeter) ? 1.5 : 1;
 }
 
 export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong {
