@@ -71,6 +71,11 @@ describe("analysis of a file", () => {
 		["chords", "misc", play(new Tape(40), inMajor, { bpm: 120 })],
 		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
 		["slow", "master", play(new Tape(45, 48000), withBeat(rockBeat, inMinor), { bpm: 79 })],
+		[
+			"late",
+			"master",
+			new Tape(46).lay(play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 }).samples, 0.1),
+		],
 		["ballad", "drums", play(new Tape(45), [balladBeat], { bpm: 68.5 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
 		["changing", "master", changing],
@@ -135,6 +140,11 @@ describe("analysis of a file", () => {
 			["0.20", 20],
 			["-0.10", 30],
 		]);
+	});
+
+	it("hears where the beats of music lie, to half of one", () => {
+		expect(Math.abs(Number(resultOf("minor")?.beatOffsetSeconds))).toBeLessThan(0.02);
+		expect(Math.abs(Number(resultOf("late")?.beatOffsetSeconds) - 0.1)).toBeLessThan(0.02);
 	});
 
 	it("hears key and meter", () => {

@@ -142,6 +142,7 @@ def describe_rhythm(rhythm):
         "tempoConfidence": rhythm.confidence,
         "tempoSource": "onset_repetition",
         "tempoMethodsAgreed": rhythm.methods_agree,
+        "beatOffsetSeconds": rhythm.offset_seconds,
     }
 
 

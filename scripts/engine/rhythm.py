@@ -21,6 +21,8 @@ LATEST_ECHO = 0.75
 LEAST_REPETITION = 0.1
 # In frames; within so few, beats that differ by a percent stay together.
 GRID_STEP = 100
+# Shares of the rhythm that lie on halves and quarters of the beat; with less, its place in the file is not sure.
+LEAST_HALVES, LEAST_QUARTERS = 0.2, 0.3
 
 
 @dataclass
@@ -28,6 +30,8 @@ class Rhythm:
     bpm: float
     confidence: float
     methods_agree: bool
+    # How far its beats lie after the nearest half beat that is counted from the start of the file.
+    offset_seconds: float | None
 
 
 def measure_rhythm(levels, frames_per_second):
@@ -42,9 +46,15 @@ def measure_rhythm(levels, frames_per_second):
     beat = 60 * frames_per_second / tempo
     if likeness_after(np.array([3, 4]) * beat, likeness).max() < LEAST_REPETITION:
         return None, echoes
-    beat = fit_beat(onsets.sum(axis=1), beat)
-    bpm = 60 * frames_per_second / beat
-    return Rhythm(bpm, confidence=0.95 * certainty, methods_agree=agree), echoes
+    together = onsets.sum(axis=1)
+    beat = fit_beat(together, beat)
+    offset = find_offset(together, beat)
+    return Rhythm(
+        bpm=60 * frames_per_second / beat,
+        confidence=0.95 * certainty,
+        methods_agree=agree,
+        offset_seconds=None if offset is None else offset / frames_per_second,
+    ), echoes
 
 
 def choose_tempo(onsets, likeness, frames_per_second):
@@ -125,6 +135,21 @@ def fit_beat(onsets, beat):
         steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
         fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
     return beat * stretches[np.argmax(fit)]
+
+
+def find_offset(onsets, beat):
+    """Where the beats lie, to half a beat; None for triplets and for soft sounds, which seem to begin late."""
+    onsets = onsets - onsets.mean()
+    turns = 2j * np.pi * np.arange(1, len(onsets) + 1) / beat
+    halves, thirds, quarters, sixths = (onsets @ np.exp(parts * turns) for parts in (2, 3, 4, 6))
+    whole = np.abs(onsets).sum()
+    is_even = max(abs(halves), abs(quarters)) > max(abs(thirds), abs(sixths))
+    if not is_even or abs(halves) < LEAST_HALVES * whole or abs(quarters) < LEAST_QUARTERS * whole:
+        return None
+    # The quarters tell it more exactly, and the halves which of them it is.
+    place, quarter = np.angle(quarters) / 8 / np.pi, np.angle(halves) / 4 / np.pi
+    place += round(4 * (quarter - place)) / 4
+    return (place - round(2 * place) / 2) * beat
 
 
 def likeness_after(frames, likeness):

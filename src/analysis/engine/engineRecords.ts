@@ -43,6 +43,8 @@ export interface AudioEngineFileResult {
 	clickDetected?: boolean | null;
 	/** How far a click's beats lie after those that are counted from the start of the file; negative before them. */
 	clickOffsetSeconds?: number | null;
+	/** The same of music, to half a beat; missing where it is not sure. */
+	beatOffsetSeconds?: number | null;
 	percussiveRatio?: number | null;
 	/** The tempo of a beat-tracking model, and how much its beat intervals vary: 0 is perfectly steady. */
 	beatThisBpm?: number | null;

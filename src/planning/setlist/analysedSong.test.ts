@@ -89,6 +89,22 @@ test("a stem is the click that the engine hears, unless its name or the user say
 	expect(withStem(false).stems[1]?.role).toBe("MidHighs");
 });
 
+test("music lies beside the click where all stems do whose beats are sure", () => {
+	const offsetOf = (...offsets: (number | null)[]) =>
+		analyse(offsets.map((beatOffsetSeconds) => ["Drums", { ...drums, beatOffsetSeconds }]))
+			.clickOffsetSeconds;
+	expect(offsetOf(0.1, null, -0.12)).toBe(0.1);
+	expect(offsetOf(0.1, 0.03)).toBeUndefined();
+	expect(offsetOf(null)).toBeUndefined();
+	const click = { ...drums, clickDetected: true, clickOffsetSeconds: 0 };
+	expect(
+		analyse([
+			["Drums", { ...drums, beatOffsetSeconds: 0.1 }],
+			["Click", click],
+		]).clickOffsetSeconds,
+	).toBe(0);
+});
+
 test("a song takes no meter that the set does not count", () => {
 	const inSeven = { ...drums, timeSignatureNumerator: 7, timeSignatureDenominator: 4 };
 	expect(analyse([["Drums", inSeven]])).toMatchObject({ bpm: 97.5, timeSignature: "4/4" });

@@ -26,6 +26,9 @@ import {
 import { silentStems } from "./songMix.ts";
 import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
 
+/** So much later than they are played do some instruments seem to begin. */
+const SOFT_BEGINNING_SECONDS = 0.04;
+
 interface MeasuredStem {
 	stem: SetlistStem;
 	result: AudioEngineFileResult;
@@ -59,8 +62,7 @@ export function applySongAnalysis(
 		{ tempoFusion },
 	);
 	takeTempo(song, verdict);
-	song.clickOffsetSeconds =
-		measured.find(({ result }) => result.clickDetected)?.result.clickOffsetSeconds ?? undefined;
+	song.clickOffsetSeconds = offsetOfBeats(measured);
 	takeMeter(song, measured);
 	if (verdict.bpm && song.bpm && song.bpmSource === "audio") {
 		song.bpm = roundTo(2, song.bpm * quartersPerBeat(song));
@@ -84,6 +86,14 @@ function takeHints(song: SetlistSong): void {
 		song.key = song.keyHint;
 		song.keySource = "hint";
 	}
+}
+
+/** Of the band's click or, where there is none, of the music if all of it lies beside the song's beats. */
+function offsetOfBeats(measured: readonly MeasuredStem[]): number | undefined {
+	const click = measured.find(({ result }) => result.clickDetected);
+	if (click) return click.result.clickOffsetSeconds ?? undefined;
+	const offsets = measured.flatMap(({ result }) => result.beatOffsetSeconds ?? []);
+	return offsets.every((offset) => Math.abs(offset) > SOFT_BEGINNING_SECONDS) ? offsets[0] : undefined;
 }
 
 /** Of the music that sounds together: a silent full mix would count everything twice. */
