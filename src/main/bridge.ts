@@ -61,7 +61,9 @@ export const requests = {
 		"gigloom:analyze-audio-headers-fast",
 	),
 	/** Null for a file that is not there. */
-	getFileSizes: request<{ paths: string[] }, (number | null)[]>("gigloom:get-file-sizes"),
+	getFileSizes: request<{ paths: string[] }, ({ size: number; modifiedMs: number } | null)[]>(
+		"gigloom:get-file-sizes",
+	),
 	/** Those that are neither at their places nor among the project's copies. */
 	findMissingStems: request<{ paths: string[] } & OfProject, string[]>("gigloom:find-missing-stems"),
 	analyzeAudioFiles: request<

@@ -152,9 +152,9 @@ function registerImportRequests(desktop: RequestDesktop): void {
 }
 
 /** Asked for a whole show whenever its window gets the focus. */
-function sizeNow(path: string): Promise<number | null> {
+function sizeNow(path: string) {
 	return stat(path).then(
-		({ size }) => size,
+		({ size, mtimeMs: modifiedMs }) => ({ size, modifiedMs }),
 		() => null,
 	);
 }

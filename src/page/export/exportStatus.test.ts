@@ -40,7 +40,7 @@ test("songs whose stems have changed since the analysis are named", () => {
 	const heard = { ...song, stems, analysisStale: true, analysisSource: "audio" } as const;
 	const songs = [heard, { ...song, stems, analysisStale: true }, { ...heard, name: "Ballad" }];
 	expect(computeStatus({ ...ready, songs }).items.slice(1)).toEqual([
-		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings tempo, key and sections up to date.",
+		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings levels, tempo, key and sections up to date, except what was set by hand.",
 	]);
 });
 

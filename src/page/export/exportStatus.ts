@@ -1,5 +1,6 @@
 import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
+import { mayNoLongerFit } from "../../planning/setlist/setByHand.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { analysisIsOutdated } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
@@ -47,7 +48,18 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 export function explainOutdatedSongs(songs: readonly SetlistSong[]): string[] {
 	const names = songs.filter(analysisIsOutdated).map(({ name }) => name);
 	const values = { songs: names.join(", "), action: t("sidebar.analyzeNew") };
-	return names.length > 0 ? [t("status.outdated", values)] : [];
+	return [
+		...(names.length > 0 ? [t("status.outdated", values)] : []),
+		...doubtsAboutHandSet(songs).map(({ text }) => text),
+	];
+}
+
+export function doubtsAboutHandSet(songs: readonly SetlistSong[]) {
+	return (["tempo", "sections"] as const).flatMap((what) => {
+		const affected = songs.filter((song) => mayNoLongerFit(song, what));
+		const values = { songs: affected.map(({ name }) => name).join(", ") };
+		return affected.length > 0 ? [{ what, affected, text: t(`status.byHand.${what}`, values) }] : [];
+	});
 }
 
 function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {

@@ -1,10 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { noteSetByHand } from "../../planning/setlist/setByHand.ts";
 import { helpButton } from "../help/helpBox.ts";
 import { icon } from "../helpers/controls.ts";
+import { mutateSong } from "../song/songCommands.ts";
 import { type PageState, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { startExport } from "./exportFlow.ts";
-import { computeStatus } from "./exportStatus.ts";
+import { computeStatus, doubtsAboutHandSet } from "./exportStatus.ts";
 
 const TONES = { red: "bad", yellow: "warn" };
 
@@ -46,7 +48,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 			<div style="max-height: 50vh; overflow: auto">
 				${items.map(
 					(item) => html`
-						<p class="row slim"><span class="what">${item}</span><span class="badge" style=${tone}>${tag}</span></p>
+						<p class="row slim"><span class="what">${item}</span>${confirmButton(state, item)}<span class="badge" style=${tone}>${tag}</span></p>
 					`,
 				)}
 			</div>
@@ -59,6 +61,16 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 			</p>
 		</div>
 	`;
+}
+
+/** For what was set by hand and still fits. */
+function confirmButton({ songs }: PageState, item: string): TemplateResult | typeof nothing {
+	const doubt = doubtsAboutHandSet(songs).find(({ text }) => text === item);
+	if (!doubt) return nothing;
+	const confirm = () => {
+		for (const { id } of doubt.affected) mutateSong(id, (song) => noteSetByHand(song, doubt.what));
+	};
+	return html`<button class="button" @click=${confirm}>${t("grouphints.seen")}</button>`;
 }
 
 function closeStatus(): void {

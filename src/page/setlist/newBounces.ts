@@ -1,4 +1,4 @@
-import { takeNewBounces } from "../../planning/setlist/newBounces.ts";
+import { isAnotherTime, takeNewBounces } from "../../planning/setlist/newBounces.ts";
 import type { SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { mutateSong } from "../song/songCommands.ts";
@@ -10,14 +10,16 @@ export async function noticeNewBounces(): Promise<void> {
 	const stems = state.songs.flatMap((song) => song.stems).filter(({ path }) => path);
 	const sizes = await gigLoom.getFileSizes?.({ paths: stems.map(({ path }) => path) }).catch(() => null);
 	await noticeMissingStems(stems.filter((_, index) => sizes?.[index] === null));
-	const changed = stems.filter(({ fileSizeBytes }, index) => {
-		const size = sizes?.[index] ?? fileSizeBytes;
-		return size !== fileSizeBytes;
+	const changed = stems.filter(({ fileSizeBytes, fileModifiedMs }, index) => {
+		const now = sizes?.[index];
+		return now && (now.size !== fileSizeBytes || isAnotherTime(now.modifiedMs, fileModifiedMs));
 	});
 	if (changed.length === 0) return;
 	const files = await readHeaders(changed.map(({ path }) => path));
+	const times = new Map(stems.map(({ path }, index) => [path, sizes?.[index]?.modifiedMs]));
 	for (const { id, stems } of state.songs) {
-		if (stems.some(({ path }) => files.has(path))) mutateSong(id, (song) => takeNewBounces(song, files));
+		if (stems.some(({ path }) => files.has(path)))
+			mutateSong(id, (song) => takeNewBounces(song, files, times));
 	}
 }
 

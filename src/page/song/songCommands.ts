@@ -2,6 +2,7 @@ import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
+import { noteSetByHand } from "../../planning/setlist/setByHand.ts";
 import {
 	changeStems,
 	longestStemSeconds,
@@ -70,6 +71,7 @@ export function chooseTempo(bpm: number | null): void {
 		if (song.bpm && song.bpmSource === "audio") song.tempoAlternatives = [song.bpm];
 		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
+		noteSetByHand(song, "tempo");
 	});
 }
 

@@ -28,7 +28,11 @@ export const MORE_TEXTS = {
 		"status.title": "Export status",
 		"status.export": "Create Ableton project",
 		"status.outdated":
-			"Stems have changed since the analysis: {songs}. “{action}” brings tempo, key and sections up to date.",
+			"Stems have changed since the analysis: {songs}. “{action}” brings levels, tempo, key and sections up to date, except what was set by hand.",
+		"status.byHand.tempo":
+			"Stems have changed since the tempo was set by hand: {songs}. Check that it still fits.",
+		"status.byHand.sections":
+			"Stems have changed since the sections were set by hand: {songs}. Check that they still fit.",
 		"songgap.seconds": "{n} s at 120 BPM",
 		"export.reveal.windows": "Show in Explorer",
 		"export.reveal.other": "Show in Folder",
@@ -159,7 +163,11 @@ export const MORE_TEXTS = {
 		"status.title": "Export-Status",
 		"status.export": "Ableton-Projekt erstellen",
 		"status.outdated":
-			"Stems haben sich seit der Analyse geändert: {songs}. „{action}“ bringt Tempo, Tonart und Sections auf den neuen Stand.",
+			"Stems haben sich seit der Analyse geändert: {songs}. „{action}“ bringt Pegel, Tempo, Tonart und Sections auf den neuen Stand, außer was von Hand eingestellt ist.",
+		"status.byHand.tempo":
+			"Stems haben sich geändert, seit das Tempo von Hand eingestellt wurde: {songs}. Prüfen, ob es noch passt.",
+		"status.byHand.sections":
+			"Stems haben sich geändert, seit die Sections von Hand gesetzt wurden: {songs}. Prüfen, ob sie noch passen.",
 		"songgap.seconds": "{n} s bei 120 BPM",
 		"export.reveal.windows": "Im Explorer zeigen",
 		"export.reveal.other": "Im Ordner zeigen",

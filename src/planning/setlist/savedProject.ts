@@ -8,6 +8,7 @@ import { applyAutoMixToSongStems, findOnlyMusic } from "./automaticMix.ts";
 import type { SetlistProject } from "./exportModel.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { settleSections } from "./sectionsInShow.ts";
+import { completeSetByHand } from "./setByHand.ts";
 import {
 	type AnalysisMode,
 	createProjectSettings,
@@ -111,7 +112,7 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 /** Older files do not tell whose work a song holds. */
 function readSong(song: SetlistSong | SongModel): SetlistSong {
 	const fields = "stems" in song ? song : describeModelSong(song);
-	const read = settleSections(createSetlistSong({ editedByUser: true, ...fields }));
+	const read = completeSetByHand(settleSections(createSetlistSong({ editedByUser: true, ...fields })));
 	// Older versions turned it down, and new songs would be louder.
 	if (findOnlyMusic(read)) applyAutoMixToSongStems(read);
 	return read;

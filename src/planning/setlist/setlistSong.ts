@@ -61,6 +61,8 @@ export interface SetlistSong extends SongOptions {
 	analysisSource?: "audio" | "hint";
 	/** Stems changed since the song was analysed. */
 	analysisStale?: boolean;
+	/** The stems for which the user set these, or found them right again. */
+	setByHandFor?: { [What in HandSet]?: StemsThen };
 	/** Of the whole song, in LUFS. */
 	integratedLufs?: number;
 
@@ -86,6 +88,14 @@ type SongOptions = Partial<
 	>
 >;
 
+export type HandSet = "tempo" | "sections";
+
+interface StemsThen {
+	seconds: number;
+	/** The tempo that was heard in them, if any. */
+	heardBpm?: number;
+}
+
 /** Where a tempo or key comes from: measured, read in a file name, or chosen by the user. */
 export type ValueSource = "audio" | "hint" | "user";
 
@@ -106,6 +116,7 @@ export interface SetlistStem {
 	durationSeconds?: number;
 	/** When the file was last looked at. Another size is another recording. */
 	fileSizeBytes?: number;
+	fileModifiedMs?: number;
 
 	/** Fader level; 0, like none, is unity. */
 	volumeDb?: number;

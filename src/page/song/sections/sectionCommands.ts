@@ -21,6 +21,7 @@ import {
 	sectionsInShow,
 	takeNamesInShow,
 } from "../../../planning/setlist/sectionsInShow.ts";
+import { noteSetByHand } from "../../../planning/setlist/setByHand.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { activeSong, mutateActiveSong } from "../songCommands.ts";
@@ -71,7 +72,10 @@ function store(edited: SectionedSong, { selectedIndex }: SectionEditResult, undo
 	state.sectionsEditor.undoSteps = [...undoSteps, undoStep].slice(-MOST_UNDO_STEPS);
 	// It offers to take the edit before this one back.
 	state.sectionsEditor.message = null;
-	mutateActiveSong((song) => Object.assign(song, edited));
+	mutateActiveSong((song) => {
+		Object.assign(song, edited);
+		noteSetByHand(song, "sections");
+	});
 }
 
 export function moveStart(index: number, seconds: number): void {

@@ -1,0 +1,41 @@
+import { FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { type HandSet, longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
+import { analysisIsOutdated } from "./songsToAnalyse.ts";
+
+/** To be called when the user sets it, or finds that it is right. */
+export function noteSetByHand(song: SetlistSong, what: HandSet): void {
+	const [heardBpm] = song.tempoAlternatives ?? [];
+	song.setByHandFor = { ...song.setByHandFor, [what]: { seconds: longestStemSeconds(song), heardBpm } };
+}
+
+/**
+ * Whether the song's stems are others than those for which somebody set this by hand. Other mixes of the same length
+ * are not, and an analysis that is still to come may find that the tempo is the same.
+ */
+export function mayNoLongerFit(song: SetlistSong, what: HandSet): boolean {
+	const then = song.setByHandFor?.[what];
+	if (!isSetByHand(song, what) || !then || analysisIsOutdated(song)) return false;
+	const [heardBpm] = song.tempoAlternatives ?? [];
+	if (what === "tempo" && heardBpm && then.heardBpm) {
+		return ![then.heardBpm, song.bpm].some((bpm) => bpm && isSameBeat(heardBpm, bpm));
+	}
+	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
+	return then.seconds > 0 && Math.abs(longestStemSeconds(song) - then.seconds) >= beatSeconds;
+}
+
+/** Older files do not tell for which stems. */
+export function completeSetByHand(song: SetlistSong): SetlistSong {
+	for (const what of ["tempo", "sections"] as const) {
+		if (isSetByHand(song, what) && !song.setByHandFor?.[what]) noteSetByHand(song, what);
+	}
+	return song;
+}
+
+function isSetByHand({ bpmSource, sectionsUserEdited }: SetlistSong, what: HandSet): boolean {
+	return what === "tempo" ? bpmSource === "user" : sectionsUserEdited === true;
+}
+
+/** Also at half or double. */
+function isSameBeat(bpm: number, other: number): boolean {
+	return [0.5, 1, 2].some((times) => Math.abs((bpm * times) / other - 1) < 0.001);
+}
