@@ -35,7 +35,8 @@ def open_audio(path):
 
 def read_blocks(audio):
     """Frames in rows. Float files can hold numbers that are none; they play as silence."""
-    for block in audio.blocks(BLOCK_SECONDS * audio.samplerate, dtype="float32", always_2d=True):
+    # The library's own blocks would repeat the last one where a file holds less than it says.
+    while len(block := audio.read(BLOCK_SECONDS * audio.samplerate, dtype="float32", always_2d=True)):
         if not highest_peak(block) < HIGHEST_PEAK:
             block = np.nan_to_num(block, nan=0, posinf=0, neginf=0)
             if highest_peak(block) > HIGHEST_PEAK:
