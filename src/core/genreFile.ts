@@ -145,7 +145,7 @@ function checkRange(path: string, range: unknown): void {
 	if (low > high) fail(`${path} low > high (${low} > ${high})`);
 }
 
-function isNumberWithin(value: unknown, low: number, high: number): value is number {
+export function isNumberWithin(value: unknown, low: number, high: number): value is number {
 	return typeof value === "number" && value >= low && value <= high;
 }
 

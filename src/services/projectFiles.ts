@@ -1,6 +1,14 @@
 import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { isRecord } from "../core/isRecord.ts";
-import { resolveLegacyPath, resolveWritePath } from "../core/project/projectLayout.ts";
+import {
+	buildDebugDir,
+	buildM4lDir,
+	buildProofDir,
+	gigLoomRoot,
+	resolveLegacyPath,
+	resolveWritePath,
+} from "../core/project/projectLayout.ts";
 
 /** Finds a project's file by its name, also in projects whose files still lie side by side. */
 export function resolveReadPath(projectPath: string, fileName: string): string | null {
@@ -13,7 +21,7 @@ export function existsInGigLoom(projectPath: string, fileName: string): boolean 
 }
 
 /** Null when the project has no such file; throws when it cannot be read. */
-function readTextFromGigLoom(projectPath: string, fileName: string): string | null {
+export function readTextFromGigLoom(projectPath: string, fileName: string): string | null {
 	const path = resolveReadPath(projectPath, fileName);
 	return path === null ? null : readFileSync(path, "utf8");
 }
@@ -31,4 +39,14 @@ export function readProjectRecord(projectPath: string, fileName: string): Record
 	} catch {
 		return null;
 	}
+}
+
+export const resolveM4lDir = (projectPath: string) => existingDir(projectPath, buildM4lDir, "m4l");
+export const resolveProofDir = (projectPath: string) =>
+	existingDir(projectPath, buildProofDir, "proof-bundle");
+export const resolveDebugDir = (projectPath: string) => existingDir(projectPath, buildDebugDir, "debug");
+
+function existingDir(projectPath: string, newDir: (projectPath: string) => string, oldName: string): string {
+	const places = [newDir(projectPath), join(gigLoomRoot(projectPath), oldName)];
+	return places.find((place) => existsSync(place)) ?? newDir(projectPath);
 }

@@ -23,6 +23,10 @@ export function setUserDataDir(dir: string | null | undefined): void {
 	cached = null;
 }
 
+export function getUserDataDir(): string {
+	return userDataDir;
+}
+
 export function loadSettings(): AppSettings {
 	if (!cached) {
 		const { settings, warnings } = readSettings(settingsFile());

@@ -1,7 +1,8 @@
-import { makeId } from "../ids.ts";
+import { makeId, nowIso } from "../ids.ts";
 import { fillRecord, type RecordInput } from "../records.ts";
 import { normalizeText } from "../text.ts";
 import { AUTOMATION_WRITE_MODES, type ConfidenceLevel, type Owner } from "./projectModel.ts";
+import type { SongModel } from "./songModel.ts";
 
 export interface AutomationPoint {
 	beat: number;
@@ -51,6 +52,22 @@ export interface MarkerModel {
 	reviewStatus: string;
 }
 
+/** A section in beats; songs carry theirs in seconds, as `SectionRecord`s. */
+export interface SectionModel {
+	id: string;
+	songId: string | null;
+	name: string;
+	normalizedName: string;
+	type: string;
+	localStartBeat: number;
+	localEndBeat: number;
+	absoluteStartBeat: number;
+	absoluteEndBeat: number;
+	source: string;
+	confidence: ConfidenceLevel;
+	userConfirmed: boolean;
+}
+
 export interface TempoModel {
 	id: string;
 	bpm: number;
@@ -60,6 +77,17 @@ export interface TempoModel {
 	source: string;
 	confidence: ConfidenceLevel;
 	isUserOverride: boolean;
+}
+
+export interface ShowModel {
+	id: string;
+	name: string;
+	songs: SongModel[];
+	/** Song ids in play order. */
+	order: string[];
+	lastBuiltAt: string | null;
+	lastImportedAt: string | null;
+	createdAt: string;
 }
 
 export function createAutomationPoint(input: RecordInput<AutomationPoint> = {}): AutomationPoint {
@@ -131,6 +159,27 @@ export function createMarkerModel(input: RecordInput<MarkerModel> = {}): MarkerM
 	);
 }
 
+export function createSectionModel(input: RecordInput<SectionModel> = {}): SectionModel {
+	const name = input.name ?? "Section";
+	return fillRecord<SectionModel>(
+		{
+			id: input.id ?? makeId("section"),
+			songId: null,
+			name,
+			normalizedName: normalizeText(name),
+			type: "unknown",
+			localStartBeat: 1,
+			localEndBeat: 1,
+			absoluteStartBeat: 1,
+			absoluteEndBeat: 1,
+			source: "mock",
+			confidence: "needs_review",
+			userConfirmed: false,
+		},
+		input,
+	);
+}
+
 export function createTempoModel(input: RecordInput<TempoModel> = {}): TempoModel {
 	return fillRecord<TempoModel>(
 		{
@@ -142,6 +191,21 @@ export function createTempoModel(input: RecordInput<TempoModel> = {}): TempoMode
 			source: "fallback",
 			confidence: "needs_review",
 			isUserOverride: false,
+		},
+		input,
+	);
+}
+
+export function createShowModel(input: RecordInput<ShowModel> = {}): ShowModel {
+	return fillRecord<ShowModel>(
+		{
+			id: input.id ?? makeId("show"),
+			name: "New Show",
+			songs: [],
+			order: [],
+			lastBuiltAt: null,
+			lastImportedAt: null,
+			createdAt: nowIso(),
 		},
 		input,
 	);

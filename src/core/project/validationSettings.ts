@@ -54,6 +54,10 @@ export const STEM_SLOT_CATALOG: readonly string[] = [
 	"Misc",
 ];
 
+export function getStemSlotCatalog(): string[] {
+	return [...STEM_SLOT_CATALOG];
+}
+
 export function createDefaultValidationSettings(): ValidationSettings {
 	return normalizeValidationSettings();
 }
@@ -90,6 +94,13 @@ export function normalizeValidationSettings(input?: ValidationSettingsInput | nu
 		treatClippingAsBlocker: flag(given.treatClippingAsBlocker, false),
 		treatLengthMismatchAsBlocker: flag(given.treatLengthMismatchAsBlocker, false),
 	};
+}
+
+export function applyValidationSettingsUpdate(
+	base?: ValidationSettingsInput | null,
+	patch?: ValidationSettingsInput | null,
+): ValidationSettings {
+	return normalizeValidationSettings({ ...base, ...patch });
 }
 
 function finiteNumber(value: unknown, fallback: number): number {

@@ -56,6 +56,10 @@ export function classifyStemRoleWithContext({
 		: musicRole("MidHighs", "no_alias_match_default_midhighs", "medium");
 }
 
+export function getRoleAliases(): typeof ROLE_ALIASES {
+	return ROLE_ALIASES;
+}
+
 /** The words of a name between blanks, so that only whole words are found. */
 function roleText(name: string): string {
 	return ` ${readWords(name)

@@ -91,6 +91,16 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	});
 }
 
+/** The positions of names that are spelled alike. */
+export function clusterBySimilarity(
+	names: readonly string[],
+	{ threshold = DEFAULT_NAME_SIMILARITY_THRESHOLD, ...options }: NameOptions & { threshold?: number } = {},
+): number[][] {
+	return joinAlike([...names.keys()], (a, b) => {
+		return nameSimilarity(names[a] ?? "", names[b] ?? "", options) >= threshold;
+	});
+}
+
 /** Sets of items that are alike, directly or through others; the earliest item stands first. */
 function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) => boolean): Item[][] {
 	const leaders = items.map((_, index) => index);
@@ -240,6 +250,16 @@ export function isShortNumberToken(token: string): boolean {
 export function ratio(a: string, b: string): number {
 	const longer = Math.max(a.length, b.length);
 	return longer === 0 ? 1 : 1 - levenshtein(a, b) / longer;
+}
+
+/** The same for the words of two texts in any order; 1 when one text holds all words of the other. */
+export function tokenSetRatio(a: string, b: string): number {
+	const [wordsA, wordsB] = [new Set(tokenize(a)), new Set(tokenize(b))];
+	const common = [...wordsA].filter((word) => wordsB.has(word)).sort();
+	const withRest = (words: Set<string>) =>
+		[...common, ...[...words].filter((word) => !common.includes(word)).sort()].join(" ");
+	const [shared, fullA, fullB] = [common.join(" "), withRest(wordsA), withRest(wordsB)];
+	return Math.max(ratio(shared, fullA), ratio(shared, fullB), ratio(fullA, fullB));
 }
 
 /** The number of letters to insert, delete or replace. */

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { pretendSystem } from "../../../test/pretendSystem.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { type ZipEntry, zipFile } from "../../../test/zipFile.ts";
-import { cancelImportJob, importZipToProject } from "./zipImporter.ts";
+import { cancelImportJob, getImportJobStatus, importZipToProject } from "./zipImporter.ts";
 import type { ImportProgressEvent } from "./zipRecords.ts";
 
 let folder = "";
@@ -144,6 +144,7 @@ test("a cancelled import leaves nothing behind", async () => {
 		cleanupStatus: "best_effort_done",
 	});
 	expect(existsSync(result.extractRoot)).toBe(false);
+	expect(getImportJobStatus(result.report.importId)).toBeNull();
 	expect(cancelImportJob(result.report.importId)).toMatchObject({ ok: false, status: "not_found" });
 });
 

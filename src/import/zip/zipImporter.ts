@@ -48,6 +48,10 @@ const MESSAGES: Record<ZipImportStatus, string> = {
 
 const ACTIVE_IMPORT_JOBS = new Map<string, ImportJob>();
 
+export function getImportJobStatus(importId: string): ImportJob | null {
+	return ACTIVE_IMPORT_JOBS.get(importId) ?? null;
+}
+
 export function cancelImportJob(importId: string) {
 	const job = ACTIVE_IMPORT_JOBS.get(importId);
 	if (!job) return { ok: false, status: "not_found", importId };

@@ -13,7 +13,7 @@ import { createTemplateContract } from "../../templates/templateContract.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
 import { validateTemplateRoutingConfig } from "../../templates/templateValidator.ts";
 import { buildAutomationPlans, flattenAutomationPlans, summarizeAutomation } from "./automationPlans.ts";
-import { PLAN_CAPABILITIES } from "./buildCapabilities.ts";
+import { buildPlanCapabilitiesFromFeatureTruth } from "./buildCapabilities.ts";
 import { createBuildExecutionPlan } from "./buildExecutionPlan.ts";
 import {
 	type BuildPlan,
@@ -98,7 +98,7 @@ function planProject(
 		templateVerifySummary: summarizeVerification(verification),
 		stemValidationSummary: summarizeStemValidation(stemValidationReport, validationSettings),
 		validationSettingsSnapshot: stemValidationReport?.settingsSnapshot ?? validationSettings,
-		capabilities: PLAN_CAPABILITIES,
+		capabilities: buildPlanCapabilitiesFromFeatureTruth(),
 		estimatedRisk: RISK[findingStatus(issues)],
 	};
 	const schemaValidation = validateBuildPlanSchema(createBuildPlan(contents));
