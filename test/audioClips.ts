@@ -1,9 +1,6 @@
 import { createIdAllocator } from "../src/live-set/ids.ts";
-import { applyEdits } from "../src/live-set/textEdits.ts";
-import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.ts";
-import { builtInDonors } from "../src/writers/builtInDonors.ts";
-import { type AudioClip, audioClipFromDonor } from "../src/writers/clips/audioClipFromDonor.ts";
-import { replaceClips } from "../src/writers/clips/trackClips.ts";
+import type { AudioClip } from "../src/writers/clips/audioClipFromDonor.ts";
+import { writeAudioClipsToTrack } from "../src/writers/clips/audioClipWriter.ts";
 
 /** A clip of 400 beats that plays 200 s, unless the values say otherwise. */
 export function audioClip(values: Partial<AudioClip> = {}): AudioClip {
@@ -24,11 +21,5 @@ export function audioClip(values: Partial<AudioClip> = {}): AudioClip {
 
 /** The set with these clips on an audio track, in place of all others. */
 export function withAudioClips(xml: string, trackName: string, clips: readonly AudioClip[]): string {
-	const track = findTrackByName(collectTopLevelTracks(xml), trackName, "AudioTrack");
-	if (!track) throw new Error(`The set has no audio track ${trackName}.`);
-	const allocId = createIdAllocator(xml);
-	const texts = clips.map((clip) =>
-		audioClipFromDonor(builtInDonors["audio_clip_template.xml"], clip, allocId),
-	);
-	return applyEdits(xml, replaceClips(track, texts));
+	return writeAudioClipsToTrack(xml, trackName, clips, createIdAllocator(xml)).xml;
 }

@@ -5,6 +5,7 @@ import { createIdAllocator, nextPointeeIdEdits } from "../../live-set/ids.ts";
 import { fitPartsToSet } from "../../live-set/live11.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
+import { countDanglingPointeeRefs, validateDeviceTrackHost } from "../../writers/midiDevices/hostCheck.ts";
 import { resolveSectionControl } from "../../writers/midiDevices/profiles.ts";
 import { planSceneClipsForDevice } from "../../writers/midiDevices/sceneClips.ts";
 import { portRouting, writeMidiDeviceTracks } from "../../writers/midiDevices/tracks.ts";
@@ -54,6 +55,8 @@ function applyMidiDeviceTracksToAls(
 	const allocId = createIdAllocator(xml);
 	const edits = writeMidiDeviceTracks(tracks, devices, allocId);
 	const written = applyEdits(xml, [...edits, ...nextPointeeIdEdits(xml, allocId.peekNext())]);
+	const { problems } = validateDeviceTrackHost(written, countDanglingPointeeRefs(xml));
+	if (problems.length > 0) throw new Error(`Live would refuse the set: ${problems.join(", ")}`);
 	sets.write(workingAlsPath, fitPartsToSet(written));
 	return { applied: true, deviceCount: devices.length, clipCount: devices.length * sectionClips.length };
 }

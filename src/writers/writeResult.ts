@@ -1,0 +1,14 @@
+// Nothing in the program uses this module yet.
+
+/** Why something is not in the set, or what to look at although it is. */
+export interface SkipRecord {
+	reason: string;
+	[detail: string]: unknown;
+}
+
+export interface XmlWriteResult {
+	/** The new text of the set; the given one when nothing was written. */
+	xml: string;
+	written: number;
+	skipped: SkipRecord[];
+}
