@@ -10,14 +10,17 @@ import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { roundTo } from "../../core/numbers.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
-import { replaceSections } from "../../core/sections/sectionedSong.ts";
+import { mapSectionOptions, replaceSections } from "../../core/sections/sectionedSong.ts";
+import { type SectionFlagMap, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
+import { noteSetByHand } from "./setByHand.ts";
 import {
 	changeStems,
+	longestStemSeconds,
 	quartersPerBeat,
 	type SetlistSong,
 	type SetlistStem,
@@ -61,6 +64,7 @@ export function applySongAnalysis(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
 		{ tempoFusion },
 	);
+	const tempoBefore = song.bpm;
 	takeTempo(song, verdict);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	takeMeter(song, measured);
@@ -70,6 +74,7 @@ export function applySongAnalysis(
 	// A show that was rehearsed keeps its count.
 	if (isFirst) song.filesCountIn = beginsWithCount(song);
 	takeKey(song, verdict);
+	followTempo(song, tempoBefore);
 	takeSections(song, verdict);
 	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
@@ -151,6 +156,27 @@ function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysi
 	if (!key || song.keySource === "user") return;
 	const mode = /min/i.test(keyMode ?? "") ? "Minor" : "Major";
 	setSongKey(song, key.toUpperCase(), mode, "audio", keyConfidence);
+}
+
+/** The same bars bounced at another tempo: sections and what was set for them stay on their bars. */
+function followTempo(song: SetlistSong, tempoBefore: number | null | undefined): void {
+	const { sections = [], bpm } = song;
+	const end = sections.at(-1)?.endSeconds;
+	if (!tempoBefore || !bpm || !end || bpm === tempoBefore) return;
+	const times = tempoBefore / bpm;
+	if (Math.abs(end * times - longestStemSeconds(song)) > 240 / bpm) return;
+	const move = (seconds: number) => roundTo(3, seconds * times);
+	song.sections = sections.map((section) => ({
+		...section,
+		startSeconds: move(section.startSeconds),
+		endSeconds: move(section.endSeconds),
+	}));
+	const follow = (flags: SectionFlagMap) =>
+		Object.fromEntries(
+			Object.entries(flags).map(([start, flag]) => [sectionFlagKey(Number(start) * times) ?? start, flag]),
+		);
+	Object.assign(song, mapSectionOptions(song, follow));
+	if (song.sectionsUserEdited) noteSetByHand(song, "sections");
 }
 
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
