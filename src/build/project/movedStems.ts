@@ -25,8 +25,12 @@ export async function takeStemsAlong(
 	newProject: string,
 	savedPaths: readonly string[],
 ): Promise<void> {
-	if (!existsSync(oldProject)) return;
-	removeLinks(oldProject);
+	try {
+		removeLinks(oldProject);
+	} catch {
+		// Gone, or closed to us: that is often why the project goes on elsewhere.
+		return;
+	}
 	const oldCopies = sortBySource(readExportedFiles(oldProject));
 	const copies: KeptCopy[] = [];
 	/** The files by their places in both projects. */
