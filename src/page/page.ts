@@ -19,7 +19,7 @@ import { answerQuestion, questionDialog } from "./question.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
 import { navigateSongList } from "./setlist/setlistCommands.ts";
 import { sidebar } from "./setlist/sidebar.ts";
-import { closeSettings, settingsDialog } from "./settings/settingsDialog.ts";
+import { closeSettingsModal, settingsDialog } from "./settings/settingsDialog.ts";
 import { followSectionsEditor } from "./song/sections/openEditor.ts";
 import { togglePlay } from "./song/sections/player.ts";
 import { addAtPlayhead, deleteSelected, undoEdit } from "./song/sections/sectionCommands.ts";
@@ -186,7 +186,7 @@ function closeTopmost(shown: PageState): void {
 	if (restoreEntry() || hideNotice()) return;
 	if (tour) tour.end();
 	else if (question) answerQuestion(false);
-	else if (settingsTab) closeSettings();
+	else if (settingsTab) closeSettingsModal();
 	else if (newProject.open) closeStartDialog();
 	else if (lightshowWizard) closeLightshowWizard();
 	else if (status === "done" || status === "error") dismissExport();

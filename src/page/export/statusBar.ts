@@ -40,7 +40,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 			<header class="group">
 				<i class="dot" style=${tone}></i>
 				<b class="what">${label} · ${t("status.openCount", { n: items.length })}</b>
-				<button class="button quiet square" aria-label=${t("common.close")} @click=${closeStatus}>
+				<button class="button quiet square" aria-label=${t("common.close")} @click=${closeStatusPopover}>
 					${icon("close")}
 				</button>
 			</header>
@@ -73,6 +73,6 @@ function confirmButton({ songs }: PageState, item: string): TemplateResult | typ
 	return html`<button class="button" @click=${confirm}>${t("grouphints.seen")}</button>`;
 }
 
-function closeStatus(): void {
+function closeStatusPopover(): void {
 	update({ statusOpen: false });
 }

@@ -8,18 +8,23 @@ import { startRenaming } from "../helpers/renamableTitle.ts";
 import { showNotice } from "../notices.ts";
 import { isRefusedForNow, openProjectViaDialog, saveByHand } from "../project/projectFile.ts";
 import { showProjectFolder } from "../project/shownPlaces.ts";
-import { openNewProjectModal, openSaveAs } from "../project/startDialog.ts";
+import { openNewProjectModal, saveProjectAs } from "../project/startDialog.ts";
 import { ask } from "../question.ts";
 import { addEmptySlot, moveSongBy, removeSong } from "../setlist/setlistCommands.ts";
 import { chooseAnalyse } from "../setlist/songAnalysis.ts";
 import { importZipArchive, openFiles, openFolder } from "../setlist/stemImport.ts";
-import { openSettings } from "../settings/settingsDialog.ts";
+import { openSettingsModal } from "../settings/settingsDialog.ts";
 import { activeSong } from "../song/songCommands.ts";
 import { state, topmostDialog, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { checkForUpdates } from "../updates/updates.ts";
-import { readManifest, writeDiagnosticBundle, writeManifest } from "./projectFiles.ts";
-import { embedCuesAgain, openLatestSet, showLatestSet, showTimecodeMap } from "./projectSet.ts";
+import { devGenerateDiagnosticBundle, devReadManifest, devWriteManifest } from "./projectFiles.ts";
+import {
+	openExistingAlsInAbleton,
+	rerunCueClickOnCurrentAls,
+	showLatestSet,
+	showTimecodeMap,
+} from "./projectSet.ts";
 
 interface Command {
 	run: () => unknown;
@@ -69,12 +74,12 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"set-language-en": always(() => applyLanguage("en")),
 	"toggle-theme": always(toggleTheme),
 	"check-for-updates": anytime(checkForUpdates),
-	"open-settings": anytime(openSettings),
+	"open-settings": anytime(openSettingsModal),
 
 	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"], waitsForWork: true },
 	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"], waitsForWork: true },
 	"save-project": anytime(saveByHand, "folder"),
-	"save-project-as": whenFree(openSaveAs),
+	"save-project-as": whenFree(saveProjectAs),
 	"reveal-project-folder": anytime(() => showProjectFolder(state.project.path ?? ""), "folder"),
 
 	"lightshow-export-wizard": whenFree(openLightshowExportWizard),
@@ -84,7 +89,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"import-stems": whenFree(openFiles),
 	"import-zip": whenFree(importZipArchive, "folder"),
 
-	"edit-project-name": whenFree(renameProjectInPlace, "openSetlist"),
+	"edit-project-name": whenFree(focusProjectNameField, "openSetlist"),
 	"add-song": whenFree(addEmptySlot, "openSetlist"),
 	"delete-selected-song": { ...whenFree(removeActiveSong, "openSetlist", "song"), editsText: true },
 	"move-song-up": { ...whenFree(() => moveSongBy(-1), "openSetlist", "song"), editsText: true },
@@ -94,14 +99,14 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"clear-setlist": whenFree(clearSetlistWithConfirm, "songs"),
 
 	"simple-create-als-and-open": whenFree(startExport),
-	"open-existing-als-in-ableton": whenFree(openLatestSet, "folder"),
+	"open-existing-als-in-ableton": whenFree(openExistingAlsInAbleton, "folder"),
 	"reveal-als-in-finder": anytime(showLatestSet, "folder"),
 	"reveal-ltc-map": anytime(showTimecodeMap, "folder"),
-	"rerun-cue-click": whenFree(embedCuesAgain, "folder"),
+	"rerun-cue-click": whenFree(rerunCueClickOnCurrentAls, "folder"),
 
-	"write-manifest-file": whenFree(writeManifest, "folder"),
-	"read-manifest-file": anytime(readManifest, "folder"),
-	"generate-diagnostic-bundle": anytime(writeDiagnosticBundle),
+	"write-manifest-file": whenFree(devWriteManifest, "folder"),
+	"read-manifest-file": anytime(devReadManifest, "folder"),
+	"generate-diagnostic-bundle": anytime(devGenerateDiagnosticBundle),
 };
 
 /** The one gate between the menu and the page's commands. */
@@ -122,7 +127,7 @@ function isTyping(): boolean {
 	return document.activeElement?.matches("input, textarea") ?? false;
 }
 
-function renameProjectInPlace(): void {
+function focusProjectNameField(): void {
 	update({ activeSongId: null });
 	startRenaming();
 }

@@ -11,12 +11,12 @@ import { errorText, t } from "../texts/texts.ts";
 
 const projectFile = () => resolveWritePath(state.project.path ?? "", "project.gigloom.json");
 
-export async function writeManifest(): Promise<void> {
+export async function devWriteManifest(): Promise<void> {
 	if (await flushSaveNow()) showNotice("success", t("manifest.written"), projectFile());
 	else showNotice("error", t("manifest.failed"));
 }
 
-export async function readManifest(): Promise<void> {
+export async function devReadManifest(): Promise<void> {
 	const path = projectFile();
 	try {
 		const content = await gigLoom.readManifest?.({ path });
@@ -26,7 +26,7 @@ export async function readManifest(): Promise<void> {
 	}
 }
 
-export async function writeDiagnosticBundle(): Promise<void> {
+export async function devGenerateDiagnosticBundle(): Promise<void> {
 	const { path: projectPath } = state.project;
 	if (!projectPath) return showNotice("info", t("busy.title"), t("menu.needs.folder"));
 	try {

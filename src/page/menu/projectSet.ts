@@ -19,7 +19,7 @@ async function withLatestSet(use: (alsPath: string, projectPath: string) => unkn
 	else showNotice("info", t("busy.title"), t("menu.needs.set"));
 }
 
-export const openLatestSet = () => withLatestSet(openSet);
+export const openExistingAlsInAbleton = () => withLatestSet(openSet);
 
 export const showLatestSet = () => withLatestSet(showFile);
 
@@ -27,8 +27,8 @@ export function showTimecodeMap(): Promise<void> {
 	return showFile(resolveWritePath(state.project.path ?? "", "ltc-song-map.csv"), t("menu.needs.map"));
 }
 
-/** Whatever the user has done to them in Live. */
-export const embedCuesAgain = () =>
+/** Writes click and cues into the set anew, whatever the user has done to them in Live. */
+export const rerunCueClickOnCurrentAls = () =>
 	withLatestSet(async (alsPath, projectPath) => {
 		const project = buildProjectModel(savedProject());
 		const answer = await gigLoom.rerunCueClick?.({ projectPath, alsPath, project });

@@ -21,7 +21,7 @@ export function overview({ project, routingConfig }: PageState): TemplateResult 
 			<div class="what">
 				<p class="note">${t("eyebrow.project")}</p>
 				${renamableTitle(project.name, renameProject, "project-name")}
-				<p class="soft">${project.path ?? proposedPath(project.name)}</p>
+				<p class="soft">${projectPathDisplay(project)}</p>
 			</div>
 		</header>
 		<div class="body columns">
@@ -34,9 +34,10 @@ export function overview({ project, routingConfig }: PageState): TemplateResult 
 	`;
 }
 
-/** Where a project that has no folder yet would lie. */
-function proposedPath(projectName: string): string {
-	const words = projectName.toLowerCase().match(/[a-z0-9]+/g) ?? ["untitled", "project"];
+/** Where the project lies, or would lie while it has no folder yet. */
+function projectPathDisplay({ path, name }: PageState["project"]): string {
+	if (path) return path;
+	const words = name.toLowerCase().match(/[a-z0-9]+/g) ?? ["untitled", "project"];
 	return `~/Documents/GigLoom/${words.join("-")}.gigloom.json`;
 }
 

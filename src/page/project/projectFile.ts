@@ -197,11 +197,14 @@ export async function openProjectAt(path: string): Promise<void> {
 	// The user may have gone on working, perhaps on this very project.
 	if (workInProgress() || hasChanges()) return openProjectAt(path);
 	const project = answer?.ok ? readSavedProject(answer.raw) : null;
-	if (answer?.ok && project) restoreProject(project, deriveProjectPathFromFile(answer.path));
+	if (answer?.ok && project) restoreProjectFromData(project, deriveProjectPathFromFile(answer.path));
 	else reportNotOpened(answer, path);
 }
 
-function restoreProject({ id, name, settings, ...setlist }: ReopenedProject, path: string | null): void {
+function restoreProjectFromData(
+	{ id, name, settings, ...setlist }: ReopenedProject,
+	path: string | null,
+): void {
 	// It was about the project before.
 	answerQuestion(false);
 	update({

@@ -96,7 +96,7 @@ export async function openNewProjectModal(): Promise<void> {
 }
 
 /** Also the way out for a project whose folder is gone. */
-export function openSaveAs(): void {
+export function saveProjectAs(): void {
 	askForPlace({ savesAs: true });
 }
 

@@ -4,13 +4,13 @@ import { importDroppedFiles } from "./stemImport.ts";
 
 /** Files from outside show where they can be dropped. */
 export function offerFiles(event: DragEvent): void {
-	if (!carriesFiles(event) || state.phase === "analyzing") return;
+	if (!isFileDragEvent(event) || state.phase === "analyzing") return;
 	event.preventDefault();
 	if (!state.filesOver) update({ filesOver: true });
 }
 
 export function dropFiles(event: DragEvent): void {
-	if (!carriesFiles(event) || state.phase === "analyzing") return;
+	if (!isFileDragEvent(event) || state.phase === "analyzing") return;
 	event.preventDefault();
 	update({ filesOver: false });
 	importDroppedFiles([...(event.dataTransfer?.files ?? [])]);
@@ -50,6 +50,6 @@ export function releaseSong(): void {
 }
 
 /** A song that is dragged to another place carries text. */
-function carriesFiles({ dataTransfer }: DragEvent): boolean {
+function isFileDragEvent({ dataTransfer }: DragEvent): boolean {
 	return dataTransfer?.types.includes("Files") ?? false;
 }

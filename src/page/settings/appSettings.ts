@@ -58,7 +58,7 @@ async function send(patch: Patch): Promise<void> {
 	takeOver(answer);
 }
 
-export async function resetAppSettings(): Promise<void> {
+export async function resetAllSettings(): Promise<void> {
 	const title = t("settings.diag.reset");
 	if (!(await ask(title, t("settings.diag.resetConfirm"), title))) return;
 	await sendAppSettings();

@@ -6,16 +6,16 @@ import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, numberField, picker, switchButton } from "../helpers/controls.ts";
 import { enteredWhole } from "../helpers/numbers.ts";
 import { chooseTheme, currentTheme, THEMES } from "../helpers/preferences.ts";
-import { writeDiagnosticBundle } from "../menu/projectFiles.ts";
+import { devGenerateDiagnosticBundle } from "../menu/projectFiles.ts";
 import { type PageState, SETTINGS_TABS, type SettingsTab, state, update } from "../store.ts";
 import { getLang, type TextKey, t } from "../texts/texts.ts";
 import { startTutorial } from "../tutorial/tutorial.ts";
-import { changeAppSettings, loadAppSettings, resetAppSettings, sendAppSettings } from "./appSettings.ts";
+import { changeAppSettings, loadAppSettings, resetAllSettings, sendAppSettings } from "./appSettings.ts";
 
 let lastTab: SettingsTab = "general";
 
 /** On the tab that was open last. */
-export async function openSettings(): Promise<void> {
+export async function openSettingsModal(): Promise<void> {
 	await loadAppSettings();
 	showTab(lastTab);
 }
@@ -25,7 +25,7 @@ function showTab(tab: SettingsTab): void {
 	update({ settingsTab: tab, settingsStatus: null });
 }
 
-export function closeSettings(): void {
+export function closeSettingsModal(): void {
 	sendAppSettings();
 	update({ settingsTab: null });
 }
@@ -40,7 +40,7 @@ export function settingsDialog({ settingsTab, settingsStatus, appSettings }: Pag
 			${appSettings && settingsTab ? TABS[settingsTab](appSettings) : nothing}
 			<footer class="group">
 				<span class="what"></span>
-				<button class="button" ${ref(focusWhenShown)} @click=${closeSettings}>${t("settings.close")}</button>
+				<button class="button" ${ref(focusWhenShown)} @click=${closeSettingsModal}>${t("settings.close")}</button>
 			</footer>
 		</div>
 	`;
@@ -100,8 +100,8 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 	diagnostics: () => html`
 		<div class="group">
 			<button class="button" @click=${replayTutorial}>${t("settings.tutorial.replay")}</button>
-			<button class="button" @click=${writeDiagnosticBundle}>${t("settings.diag.bundle")}</button>
-			<button class="button" style="color: var(--bad)" @click=${resetAppSettings}>
+			<button class="button" @click=${devGenerateDiagnosticBundle}>${t("settings.diag.bundle")}</button>
+			<button class="button" style="color: var(--bad)" @click=${resetAllSettings}>
 				${t("settings.diag.reset")}
 			</button>
 		</div>
@@ -109,7 +109,7 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 };
 
 function replayTutorial(): void {
-	closeSettings();
+	closeSettingsModal();
 	startTutorial("full");
 }
 

@@ -20,7 +20,7 @@ export async function addStems(songId: string): Promise<void> {
 		// Nothing new is heard in a guide, nor in the click that came with the song.
 		if (stemsToAnalyse({ stems }).some(({ path }) => path !== song.clickPath)) markAnalysisStale(song);
 	});
-	await measureStems(songId, stems);
+	await analyzeAddedStems(songId, stems);
 }
 
 async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
@@ -49,7 +49,7 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 }
 
 /** Without loudness the automatic mix stays as it is. */
-async function measureStems(songId: string, stems: SetlistStem[]): Promise<void> {
+async function analyzeAddedStems(songId: string, stems: SetlistStem[]): Promise<void> {
 	const heard = musicStems(stems);
 	if (heard.length === 0) return;
 	const request = { ...engineRequestFor(heard), projectPath: state.project.path };

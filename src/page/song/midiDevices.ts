@@ -140,7 +140,7 @@ function deviceDetails(device: MidiDeviceEntry, outputs: readonly string[]): Tem
 function sceneNameRows(device: MidiDeviceEntry): TemplateResult[] {
 	return resolveSectionControl(device).labels.map((label, scene) => {
 		const field = textField(
-			(entry) => nameScene(device, scene, entry),
+			(entry) => setMidiSceneName(device, scene, entry),
 			() => device.sceneNames?.[scene] ?? "",
 			{ placeholder: t("midi.scenename.placeholder") },
 		);
@@ -227,7 +227,7 @@ function changeDevice(device: MidiDeviceEntry, changes: Partial<MidiDeviceEntry>
 	emit();
 }
 
-function nameScene(device: MidiDeviceEntry, scene: number, name: string): void {
+function setMidiSceneName(device: MidiDeviceEntry, scene: number, name: string): void {
 	const names = [...(device.sceneNames ?? [])];
 	names[scene] = name;
 	// Scenes before it may have none yet.
