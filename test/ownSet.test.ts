@@ -12,7 +12,7 @@ import { requests, type SessionRequest } from "../src/main/bridge.ts";
 import { registerSessionRequests } from "../src/main/requests/sessionRequests.ts";
 import { getBundledDefaultTemplateAssetPath } from "../src/templates/bundledDefaultTemplate.ts";
 import { buildAutomationEnvelopeXml, envelopeEdits } from "../src/writers/automationEnvelopes.ts";
-import { audioClipFromDonor } from "../src/writers/clips/audioClipFromDonor.ts";
+import { rewriteClipXml } from "../src/writers/clips/audioClipFromDonor.ts";
 import { midiClipEdits } from "../src/writers/clips/midiClipWriter.ts";
 import { appendClips } from "../src/writers/clips/trackClips.ts";
 import { injectDrumRacks } from "../src/writers/cues/drumRacks.ts";
@@ -84,7 +84,7 @@ function makeOwnSet(): string {
 		return found;
 	};
 	const clip = { name: "By hand", startBeat: 4, durationBeats: 8, notes: [] };
-	const riser = audioClipFromDonor(
+	const riser = rewriteClipXml(
 		readDonor("audio_clip_template.xml"),
 		{
 			...{

@@ -10,7 +10,7 @@ import {
 	type TrackEntry,
 	type TrackType,
 } from "../live-set/tracks.ts";
-import { digestOfFile } from "../services/digest.ts";
+import { sha256File } from "../services/digest.ts";
 import type { CompileFailure, CompileReport } from "./compileReport.ts";
 import {
 	collectGeneratedXmlValidationIssues,
@@ -142,12 +142,12 @@ function findSoundcheck(tracks: readonly TrackEntry[]) {
 }
 
 function compareFiles({ projectAlsPath, referenceAlsPath, defaultAlsPath }: SetPlaces) {
-	const finalFileHash = digestOfFile(projectAlsPath);
+	const finalFileHash = sha256File(projectAlsPath);
 	const hasDefault = defaultAlsPath !== null && existsSync(defaultAlsPath);
 	return {
 		finalFileHash,
-		finalFileEqualsReference: finalFileHash === digestOfFile(referenceAlsPath),
-		finalFileEqualsDefault: hasDefault ? finalFileHash === digestOfFile(defaultAlsPath) : null,
+		finalFileEqualsReference: finalFileHash === sha256File(referenceAlsPath),
+		finalFileEqualsDefault: hasDefault ? finalFileHash === sha256File(defaultAlsPath) : null,
 	};
 }
 

@@ -2,7 +2,7 @@ import { existsSync, rmSync } from "node:fs";
 import { copyTemplateAlsIntoProject, putExportInPlace } from "../build/project/abletonProjectWriter.ts";
 import { filesOfAnalysis } from "../build/records/analysisFiles.ts";
 import { finishPlan } from "../build/records/finishedPlan.ts";
-import { fileRecord } from "../build/records/projectRecords.ts";
+import { writeBoth } from "../build/records/projectRecords.ts";
 import { describeMissingSet, type SetBuilder } from "../build/set/projectSet.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { GOLD_PLAYBACK_PROFILE_ID } from "../live-set/goldPlaybackProfile.ts";
@@ -18,7 +18,7 @@ export const buildSetDirectly: SetBuilder = (request) => {
 	const { workingAlsPath, targetAlsPath, warning } = copy;
 	if (!workingAlsPath || !targetAlsPath) return describeMissingSet(warning ? [warning] : []);
 	const records = Object.entries(filesOfAnalysis(show));
-	for (const [name, record] of records) fileRecord(projectPath, name, record);
+	for (const [name, record] of records) writeBoth(projectPath, name, record);
 	const buildPlan = finishPlan(request);
 	const { playbackProfileId, alsWriteStage, referenceAlsPath } = project.buildSettings;
 	try {

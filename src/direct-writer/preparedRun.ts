@@ -1,4 +1,4 @@
-import { fileRecord } from "../build/records/projectRecords.ts";
+import { writeBoth } from "../build/records/projectRecords.ts";
 import { writeSideFiles } from "../compiler/sideFiles.ts";
 import { GOLD_PLAYBACK_PROFILE_ID } from "../live-set/goldPlaybackProfile.ts";
 import type { SetText } from "../live-set/openSets.ts";
@@ -6,7 +6,7 @@ import { DIRECT_WRITER_PREFIX, STARTER_TRACKS } from "../live-set/setIntegrity.t
 import type { TrackEntry, TrackType } from "../live-set/tracks.ts";
 import type { BuildExecutionPlan } from "../planning/buildPlan/buildExecutionPlan.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
-import { digestOfFile } from "../services/digest.ts";
+import { sha256File } from "../services/digest.ts";
 import type { TemplateContract } from "../templates/templateContract.ts";
 import { TRACK_TYPES } from "./newTracks.ts";
 import {
@@ -91,7 +91,7 @@ export function prepareRun(
 	return {
 		options,
 		set,
-		hashBefore: digestOfFile(alsPath),
+		hashBefore: sha256File(alsPath),
 		isGold,
 		stage,
 		commands: [
@@ -132,5 +132,5 @@ export function fileSources({ options, set, groupTemplate, reference }: Prepared
 		"project-before-write.xml": set.xml,
 		...(groupTemplate && { "grouptrack-template-source.xml": groupTemplate.template.xml }),
 	});
-	fileRecord(projectPath, "reference-als-inspection.json", reference);
+	writeBoth(projectPath, "reference-als-inspection.json", reference);
 }

@@ -6,7 +6,7 @@ import { createIdAllocator, type IdSource, nextPointeeIdEdits, readNextPointeeId
 import type { SetText } from "../live-set/openSets.ts";
 import { applyEdits, cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
-import { audioClipFromDonor } from "../writers/clips/audioClipFromDonor.ts";
+import { rewriteClipXml } from "../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../writers/clips/trackClips.ts";
 import type { ClipDonor } from "./clipFixture.ts";
 import { inSetOrder, makeTrack, type NewTrack, TRACK_TYPES } from "./newTracks.ts";
@@ -140,7 +140,7 @@ function placeClip(command: SetCommand, work: Work): Outcome {
 	const relativePath = command.relativePath || basename(path);
 	const length = measureClip(path, duration ?? 0, tempos.get(songId) ?? FALLBACK_BPM);
 	const clip = { name: clipName, path, relativePath, startBeat, ...length };
-	work.clips.push({ track, startBeat, xml: audioClipFromDonor(clipDonor.xml, clip, allocId) });
+	work.clips.push({ track, startBeat, xml: rewriteClipXml(clipDonor.xml, clip, allocId) });
 	work.clipFileRefs.push({ trackName, clipName, path, relativePath, exists: true });
 	return { status: "written_structure_only", reason: "audio clip cloned from fixture template" };
 }

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { errorMessage } from "../core/errorMessage.ts";
-import { digestOfFile } from "../services/digest.ts";
+import { sha256File } from "../services/digest.ts";
 import { GOLD_PLAYBACK_PROFILE_ID, getGoldPlaybackProfile } from "./goldPlaybackProfile.ts";
 import { createOpenSets, type OpenSets, type SetText } from "./openSets.ts";
 import { stemGroups } from "./showTracks.ts";
@@ -80,9 +80,9 @@ export function inspectFinalAlsIntegrity({
 	if (!finalAlsPath || !existsSync(finalAlsPath)) return { ...integrity, error: "final_als_missing" };
 	try {
 		const set = sets.read(finalAlsPath);
-		integrity.finalFileHash = digestOfFile(finalAlsPath);
+		integrity.finalFileHash = sha256File(finalAlsPath);
 		if (defaultAlsPath && existsSync(defaultAlsPath)) {
-			integrity.defaultHash = digestOfFile(defaultAlsPath);
+			integrity.defaultHash = sha256File(defaultAlsPath);
 			integrity.finalFileEqualsDefault = integrity.defaultHash === integrity.finalFileHash;
 		}
 		inspectTracks(integrity, set);

@@ -1,4 +1,4 @@
-import { laneRank } from "../analysis/stems/lanePriority.ts";
+import { lanePriorityTier } from "../analysis/stems/lanePriority.ts";
 import {
 	CLICK_GROUP,
 	isWarped,
@@ -128,7 +128,7 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 		for (const [group, groupStems] of groups) {
 			const isFree = (lane: string) => lastBeatOf(lastClips.get(lane)) <= song.contentStartBeat;
 			const lanes = chooseLanes(group?.lanes ?? [], groupStems, isFree);
-			const ranked = groupStems.toSorted((a, b) => laneRank(a) - laneRank(b));
+			const ranked = groupStems.toSorted((a, b) => lanePriorityTier(a) - lanePriorityTier(b));
 			for (const [index, stem] of ranked.entries()) {
 				const lane = lanes[index];
 				if (!group || !lane) {

@@ -5,7 +5,7 @@ export function sha256(data: string | Uint8Array): string {
 	return createHash("sha256").update(data).digest("hex");
 }
 
-export function digestOfFile(path: string): string {
+export function sha256File(path: string): string {
 	return sha256(readFileSync(path));
 }
 

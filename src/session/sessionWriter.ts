@@ -2,14 +2,14 @@ import { existsSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { putSetInPlace, workingSetPath } from "../build/project/abletonProjectWriter.ts";
 import { keepSamplesInReach } from "../build/project/samplesOfSet.ts";
-import { fileRecord } from "../build/records/projectRecords.ts";
+import { writeBoth } from "../build/records/projectRecords.ts";
 import { explainFailure } from "../build/set/buildFailure.ts";
 import { completeSet } from "../build/set/lastSteps.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import { createIdAllocator } from "../live-set/ids.ts";
 import { keepInMemory, setText } from "../live-set/openSets.ts";
 import { packAlsXml, readAlsXml } from "../live-set/setFile.ts";
-import { digestOfFile } from "../services/digest.ts";
+import { sha256File } from "../services/digest.ts";
 import { existsInGigLoom } from "../services/projectFiles.ts";
 import { writeFileSafely } from "../services/safeFiles.ts";
 import { PLAN_FILES, readExportedProject } from "./exportedProject.ts";
@@ -56,7 +56,7 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	const lastSteps = completeSet(request, sets);
 	const finalAlsPath = join(projectPath, `${basename(projectPath)}.als`);
 	// The last set of a project that was renamed leaves its place, and can be the one to fill.
-	const filledSetDigest = digestOfFile(defaultAlsPath);
+	const filledSetDigest = sha256File(defaultAlsPath);
 	try {
 		const xml = keepSamplesInReach(sets.read(workingAlsPath).xml, defaultAlsPath, projectPath);
 		writeFileSafely(workingAlsPath, packAlsXml(xml));
@@ -64,11 +64,11 @@ export function buildGigLoomSession(options: SessionOptions): SessionBuildReport
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
-	const finalAlsSha256 = digestOfFile(finalAlsPath);
+	const finalAlsSha256 = sha256File(finalAlsPath);
 	const defaultAlsSha256 = defaultAlsPath === finalAlsPath ? finalAlsSha256 : filledSetDigest;
 	const files = { finalAlsPath, finalAlsSha256, defaultAlsPath, defaultAlsSha256 };
 	const report = describeSession({ files, exported, stems, filled, lastSteps, minSectionConfidence });
-	fileRecord(projectPath, "build-report.json", report);
+	writeBoth(projectPath, "build-report.json", report);
 	return report;
 }
 

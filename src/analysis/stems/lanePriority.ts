@@ -10,7 +10,7 @@ const EFFECTS = OTHERS + 1;
 const MUTED = EFFECTS + 1;
 
 /** In which order the stems of a group get its lanes, from 0 on: where there are too few, the last ones get none. */
-export function laneRank({
+export function lanePriorityTier({
 	muted,
 	fileName,
 	role,

@@ -14,7 +14,7 @@ import {
 import { sanitizeExternalDevices } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";
-import { digestOfFile } from "../../services/digest.ts";
+import { sha256File } from "../../services/digest.ts";
 import { existsInGigLoom } from "../../services/projectFiles.ts";
 import { copySafely, flushFolder, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
@@ -133,11 +133,11 @@ export function putSetInPlace(
 export function putExportInPlace(...place: Parameters<typeof putSetInPlace>): Message[] {
 	const [projectPath, workingAlsPath] = place;
 	const { setDigest: lastDigest } = readExportedFiles(projectPath);
-	const setDigest = digestOfFile(workingAlsPath);
+	const setDigest = sha256File(workingAlsPath);
 	const backups = putSetInPlace(...place);
 	finishExportedFiles(projectPath, { setDigest });
 	return backups
-		.filter((backup) => lastDigest && digestOfFile(backup) !== lastDigest)
+		.filter((backup) => lastDigest && sha256File(backup) !== lastDigest)
 		.map((backup) => tell("set_changed_since_export", { file: basename(backup) }));
 }
 

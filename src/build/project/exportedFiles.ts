@@ -9,7 +9,7 @@ import { groupBy } from "../../import/groupBy.ts";
 import { keepsSamplesElsewhere, listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
-import { digestOfFile } from "../../services/digest.ts";
+import { sha256File } from "../../services/digest.ts";
 import { type FileVersion, isSameVersion, versionOf } from "../../services/fileVersion.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
@@ -79,7 +79,7 @@ export function finishExportedFiles(
 }
 
 function digestOfAudioReader(): string {
-	return digestOfFile(workerScript("stemCopy"));
+	return sha256File(workerScript("stemCopy"));
 }
 
 function isKeptCopy(value: unknown): value is KeptCopy {

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { makeId, nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
-import { fileRecord, textOf } from "./projectRecords.ts";
+import { textOf, writeBoth } from "./projectRecords.ts";
 
 /** How far an exported show has come, and what is still to be done by hand before it goes on stage. */
 export interface AcceptanceReport {
@@ -84,7 +84,7 @@ export function generateAcceptanceReport(
 		},
 		options,
 	);
-	fileRecord(projectPath, "acceptance-report.json", report);
+	writeBoth(projectPath, "acceptance-report.json", report);
 	return report;
 }
 

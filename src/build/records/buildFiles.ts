@@ -31,7 +31,7 @@ import {
 import { recordFinalSet } from "./finalSet.ts";
 import { finishPlan } from "./finishedPlan.ts";
 import type { GoldWriteReport } from "./goldWriteReport.ts";
-import { fileRecord } from "./projectRecords.ts";
+import { writeBoth } from "./projectRecords.ts";
 import { traceRuntime } from "./runtimeTrace.ts";
 import type { AlsWriteReport } from "./setWriteReport.ts";
 
@@ -87,15 +87,15 @@ export function writeBuildFiles(finished: FinishedBuild): void {
 	const { projectPath, alsWriteReport, show } = build;
 	// Where there was no set to build, no stage has filed what it would have been made from.
 	const plans = alsWriteReport.writerInvoked ? {} : filesOfAnalysis(show);
-	for (const [fileName, record] of Object.entries(plans)) fileRecord(projectPath, fileName, record);
+	for (const [fileName, record] of Object.entries(plans)) writeBoth(projectPath, fileName, record);
 	for (const [fileName, makeRecord] of Object.entries(RECORDS)) {
-		fileRecord(projectPath, fileName, makeRecord(build));
+		writeBoth(projectPath, fileName, makeRecord(build));
 	}
 	recordFinalSet(build);
 	generateAcceptanceReport(projectPath);
 	const { buildMode, buildStatus, telemetry } = build;
 	pushTelemetryEvent(telemetry, "reports_written", { buildMode, buildStatus });
-	fileRecord(projectPath, "build-telemetry.json", finalizeTelemetrySession(telemetry));
+	writeBoth(projectPath, "build-telemetry.json", finalizeTelemetrySession(telemetry));
 }
 
 function findTemplateManifest({ project, template }: FinishedBuild): object {

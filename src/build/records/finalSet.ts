@@ -11,7 +11,7 @@ import { copySafely } from "../../services/safeFiles.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { readBuildChoices } from "../set/buildModes.ts";
 import type { FinishedBuild } from "./buildFiles.ts";
-import { fileRecord } from "./projectRecords.ts";
+import { writeBoth } from "./projectRecords.ts";
 import { type FileIdentity, getFileIdentity, scanForbiddenDevicesInAls } from "./setScans.ts";
 
 const PROOF_REPORTS = [
@@ -33,9 +33,9 @@ export function recordFinalSet({ projectPath, project, targetAlsPath, buildStatu
 		profile: readBuildChoices(project.buildSettings).playbackProfileId,
 		sets,
 	});
-	fileRecord(projectPath, "final-als-integrity.json", finalAlsIntegrity);
+	writeBoth(projectPath, "final-als-integrity.json", finalAlsIntegrity);
 	const reportFile = "als-write-report.json";
-	fileRecord(projectPath, reportFile, { ...readProjectRecord(projectPath, reportFile), finalAlsIntegrity });
+	writeBoth(projectPath, reportFile, { ...readProjectRecord(projectPath, reportFile), finalAlsIntegrity });
 	if (buildStatus !== "generated_with_real_als" || !targetAlsPath) return;
 	writeProof(projectPath, getFileIdentity(targetAlsPath), sets);
 }

@@ -21,7 +21,7 @@ export function listOf(value: unknown): unknown[] {
 }
 
 /** Files a record in the project, with a copy for support in the application's data. Its messages are German. */
-export function fileRecord(projectPath: string, fileName: string, record: object | null): void {
+export function writeBoth(projectPath: string, fileName: string, record: object | null): void {
 	const inGerman = (_: string, value: unknown) => (isMessage(value) ? wordMessage(value, "de") : value);
 	const text = JSON.stringify(record, inGerman, 2);
 	writeSideFile(resolveWritePath(projectPath, fileName), text);

@@ -2,7 +2,7 @@ import { statSync } from "node:fs";
 import { collectForbiddenDeviceUsage, FORBIDDEN_DEVICE_TAGS } from "../../compiler/structure.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
-import { digestOfFile } from "../../services/digest.ts";
+import { sha256File } from "../../services/digest.ts";
 
 /** By which support tells whether a report and a set belong together. */
 export interface FileIdentity {
@@ -19,7 +19,7 @@ export function getFileIdentity(path: string): FileIdentity {
 		finalAlsPath: path,
 		finalAlsExists: file !== undefined,
 		finalAlsSizeBytes: file?.size ?? 0,
-		finalAlsSha256: file ? digestOfFile(path) : null,
+		finalAlsSha256: file ? sha256File(path) : null,
 		finalAlsLastModified: file?.mtime.toISOString() ?? null,
 	};
 }

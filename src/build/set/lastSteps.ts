@@ -49,7 +49,7 @@ export function fitLiveVersion(
 ): Pick<LastSteps, "live11Downgrade" | "warnings"> {
 	if (project.settings?.abletonVersion !== "Live 11") return { warnings: [] };
 	startStep({ stage: "live11_downgrade", percent: 99, nextPercent: 100 }, onProgress);
-	const live11Downgrade = convertToLive11(workingAlsPath, sets);
+	const live11Downgrade = downgradeAlsFileToLive11(workingAlsPath, sets);
 	return { live11Downgrade, warnings: warnOfLiveVersion(live11Downgrade) };
 }
 
@@ -61,7 +61,7 @@ function warnOfCues({ ok, clipsWritten = {}, missingSounds = [], ...result }: Cu
 	return [...missing, tell("cue_sounds_missing", { sounds: missingSounds.join(", ") })];
 }
 
-function convertToLive11(alsPath: string, sets: OpenSets): StepOutcome {
+function downgradeAlsFileToLive11(alsPath: string, sets: OpenSets): StepOutcome {
 	try {
 		const { xml, skipped, reason } = downgradeAlsXmlToLive11(sets.read(alsPath).xml);
 		if (!skipped) sets.write(alsPath, xml);

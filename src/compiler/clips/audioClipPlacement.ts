@@ -7,7 +7,7 @@ import type { SetText } from "../../live-set/openSets.ts";
 import { readAttrInt } from "../../live-set/tagBlocks.ts";
 import type { TextEdit } from "../../live-set/textEdits.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
-import { type AudioClip, audioClipFromDonor, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
+import { type AudioClip, rewriteClipXml, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import { setValues } from "../../writers/donorValues.ts";
 import type { CompileOptions, StageInput } from "../compileStage.ts";
@@ -67,7 +67,7 @@ export function placeAudioClips(
 		lanes.set(path, lane);
 		const warped = isWarped(clip.groupTarget, warpEnabled);
 		const audioClip = describeAudioClip(clip, rows.get(stemId), warped);
-		lane.clips.push(audioClipFromDonor(lane.donor, audioClip, allocId));
+		lane.clips.push(rewriteClipXml(lane.donor, audioClip, allocId));
 		clipFileRefs.push(describeFileRef(clip, audioClip));
 	}
 	const edits = Array.from(lanes.values()).flatMap(({ track, clips }) => appendClips(track, clips) ?? []);

@@ -1,7 +1,7 @@
 import type { IdSource } from "../../live-set/ids.ts";
 import type { TextEdit } from "../../live-set/textEdits.ts";
 import { findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
-import { midiClipFromDonor, type PlannedMidiNote } from "../../writers/clips/midiClipXml.ts";
+import { type PlannedMidiNote, rewriteMidiClipXml } from "../../writers/clips/midiClipXml.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import type { FailedMidiClip, SkippedMidiClip, WrittenMidiClip } from "../report/midiClipReport.ts";
 import type { PlannedControlClip, PlannedControlNote } from "./sectionControlPlan.ts";
@@ -67,7 +67,7 @@ export function placeMidiClips(
 			continue;
 		}
 		lanes.set(targetTrack, lane);
-		lane.clips.push(midiClipFromDonor(donor, { ...clip, notes: notes.map(noteInClip(startBeat)) }, allocId));
+		lane.clips.push(rewriteMidiClipXml(donor, { ...clip, notes: notes.map(noteInClip(startBeat)) }, allocId));
 		writtenMidiClips.push({ name, targetTrack, startBeat, durationBeats, noteCount: notes.length });
 	}
 	const edits = Array.from(lanes.values()).flatMap(({ track, clips }) => appendClips(track, clips) ?? []);

@@ -81,7 +81,7 @@ export function moveBoundary(
 	const lowest = previous.startSeconds + beat;
 	const highest = (sections[index + 1]?.startSeconds ?? durationSeconds) - beat;
 	if (highest < lowest - MILLISECOND) return unchanged(sections, index);
-	const start = toMilliseconds(clamp(snapToGrid(newStartSeconds, bpm, meterBeats), lowest, highest));
+	const start = toMilliseconds(clamp(snapToBeat(newStartSeconds, bpm, meterBeats), lowest, highest));
 	if (start === section.startSeconds) return unchanged(sections, index);
 	return changed(sections, index, { [index - 1]: { endSeconds: start }, [index]: { startSeconds: start } }, [
 		{ op: "remap", old: section.startSeconds, new: start },
@@ -128,7 +128,7 @@ export function addSectionAt(
 	{ bpm, meterBeats, durationSeconds, name = "Neue Section" }: SongGrid & { name?: string },
 ): SectionEditResult & { error?: "no_grid" | "too_close" } {
 	const beat = beatSeconds(bpm);
-	const start = toMilliseconds(snapToGrid(atSeconds, bpm, meterBeats));
+	const start = toMilliseconds(snapToBeat(atSeconds, bpm, meterBeats));
 	const index = Math.max(
 		0,
 		sections.findLastIndex((section) => section.startSeconds <= start),
@@ -221,7 +221,7 @@ export function stepSeconds(bpm: number | null, meterBeats: number): number | nu
 	return beat && beat * handSetUnit(meterBeats);
 }
 
-function snapToGrid(seconds: number, bpm: number | null, meterBeats: number): number {
+function snapToBeat(seconds: number, bpm: number | null, meterBeats: number): number {
 	const step = stepSeconds(bpm, meterBeats);
 	return Math.max(0, step ? Math.round(seconds / step) * step : seconds) || 0;
 }

@@ -1,5 +1,5 @@
 import { findCoveredMixes } from "../../analysis/stems/fullMix.ts";
-import { laneRank } from "../../analysis/stems/lanePriority.ts";
+import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { classifyRole, type StemRole } from "../../analysis/stems/stemRoles.ts";
 import type { Issue } from "../../core/issues.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
@@ -100,7 +100,7 @@ function inLaneOrder({ model }: SongRow): PlannedStem[] {
 	const rankOf = (planned: (typeof stems)[number]) => {
 		if (isLeftOut(planned)) return Number.POSITIVE_INFINITY;
 		const { stem, role, muted } = planned;
-		return laneRank({
+		return lanePriorityTier({
 			fileName: stem.originalFileName,
 			muted: muted ?? covered.includes(planned),
 			role,

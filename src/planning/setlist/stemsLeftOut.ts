@@ -1,4 +1,4 @@
-import { laneRank } from "../../analysis/stems/lanePriority.ts";
+import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
 import { type Message, tell } from "../../core/messages.ts";
 import { groupBy } from "../../import/groupBy.ts";
@@ -15,7 +15,7 @@ export function findStemsLeftOut(song: SetlistSong): Message[] {
 		const role = roleInShow(stem, song);
 		return {
 			stem,
-			rank: laneRank({ ...stem, role, muted: Boolean(stem.muted) || covered.includes(stem) }),
+			rank: lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || covered.includes(stem) }),
 			group: ROLE_LANES.get(role),
 		};
 	});

@@ -5,7 +5,7 @@ import { countTag, findTagBlock, findTagBlocks, readAttrValue } from "../../live
 import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { builtInDonors } from "../builtInDonors.ts";
-import { audioClipFromDonor } from "./audioClipFromDonor.ts";
+import { rewriteClipXml } from "./audioClipFromDonor.ts";
 
 const donor = builtInDonors["audio_clip_template.xml"];
 const clip = audioClip({
@@ -22,7 +22,7 @@ function values(text: string, elements: readonly string[]): Record<string, strin
 }
 
 test("a stem plays its file as it is: its place in beats, its content in seconds", () => {
-	const text = audioClipFromDonor(donor, clip, () => 7);
+	const text = rewriteClipXml(donor, clip, () => 7);
 	const expected = {
 		CurrentStart: "16.1",
 		CurrentEnd: "116.3",
@@ -44,10 +44,10 @@ test("a stem plays its file as it is: its place in beats, its content in seconds
 
 test("a warped clip counts in beats, and nothing of the donor's own file stays", () => {
 	const warped = { ...clip, relativePath: null, warped: true };
-	const used = audioClipFromDonor(donor, warped, () => 7)
+	const used = rewriteClipXml(donor, warped, () => 7)
 		.replace("<Envelopes />", '<Envelopes><ClipEnvelope Id="1"></ClipEnvelope></Envelopes>')
 		.replace('<SampleVolume Value="1" />', '<SampleVolume Value="0.5" /><SamplesToAutoWarp Value="1" />');
-	const second = audioClipFromDonor(used, { ...warped, path: "/Shows/New.wav" }, () => 8);
+	const second = rewriteClipXml(used, { ...warped, path: "/Shows/New.wav" }, () => 8);
 	const expected = {
 		LoopEnd: "100.2",
 		IsWarped: "true",
@@ -63,7 +63,7 @@ test("a warped clip counts in beats, and nothing of the donor's own file stays",
 });
 
 test("a clip without a known length does not end before its file", () => {
-	const text = audioClipFromDonor(donor, { ...clip, durationSeconds: 0 }, () => 7);
+	const text = rewriteClipXml(donor, { ...clip, durationSeconds: 0 }, () => 7);
 	expect(values(text, ["LoopEnd", "DefaultDuration"])).toEqual({
 		LoopEnd: "100.2",
 		DefaultDuration: "4809600",
@@ -71,7 +71,7 @@ test("a clip without a known length does not end before its file", () => {
 });
 
 test("a clip with a place that is no number is refused", () => {
-	expect(() => audioClipFromDonor(donor, { ...clip, startBeat: Number.NaN }, () => 7)).toThrow("NaN");
+	expect(() => rewriteClipXml(donor, { ...clip, startBeat: Number.NaN }, () => 7)).toThrow("NaN");
 });
 
 test("new clips replace the old ones, those in the session's slots too, and leave the automation alone", () => {

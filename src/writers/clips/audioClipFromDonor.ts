@@ -30,7 +30,7 @@ const MODE_BEATS = 0;
 const MODE_COMPLEX_PRO = 6;
 
 /** Clones a donor, the clip of any other file. */
-export function audioClipFromDonor(donor: string, clip: AudioClip, allocId: IdSource): string {
+export function rewriteClipXml(donor: string, clip: AudioClip, allocId: IdSource): string {
 	const { durationBeats, durationSeconds, sampleRate, warped } = clip;
 	const path = withSlashes(clip.path);
 	const relativePath = withSlashes(clip.relativePath ?? "").replace(/^\/+/, "");

@@ -3,7 +3,7 @@
 import { statSync } from "node:fs";
 import type { IdSource } from "../../live-set/ids.ts";
 import { readDonor } from "../donors.ts";
-import { type AudioClip, audioClipFromDonor } from "./audioClipFromDonor.ts";
+import { type AudioClip, rewriteClipXml } from "./audioClipFromDonor.ts";
 
 /** A clip to write; what the plan does not know of the file (0) is read from the disk. */
 export interface AudioClipPlan extends Omit<AudioClip, "warped" | "lastModDate"> {
@@ -24,7 +24,7 @@ export function buildAudioClipXml(planned: AudioClipPlan, allocId: IdSource): st
 		lastModDate: planned.lastModDate || Math.floor(file.mtimeMs / 1000),
 		warped: false,
 	};
-	return audioClipFromDonor(readDonor("audio_clip_template.xml"), clip, allocId);
+	return rewriteClipXml(readDonor("audio_clip_template.xml"), clip, allocId);
 }
 
 /** A file that cannot be looked at may still be found by Live. */

@@ -7,7 +7,7 @@ import { collectTopLevelTracks } from "../../live-set/tracks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { builtInDonors } from "../builtInDonors.ts";
 import { midiClipEdits } from "./midiClipWriter.ts";
-import { midiClipFromDonor, type PlannedMidiClip } from "./midiClipXml.ts";
+import { type PlannedMidiClip, rewriteMidiClipXml } from "./midiClipXml.ts";
 
 const set = readAlsXml(getBundledDefaultTemplateAssetPath());
 const note = (pitch: number, time: number, changes = {}) => ({
@@ -20,9 +20,9 @@ const note = (pitch: number, time: number, changes = {}) => ({
 const plan: PlannedMidiClip = { name: "Click", startBeat: 8, durationBeats: 4, notes: [note(60, 0)] };
 
 test("notes stand by key and time, with ids below the clip's next one", () => {
-	const donor = midiClipFromDonor(builtInDonors["midi_clip_template.xml"], plan, () => 7);
+	const donor = rewriteMidiClipXml(builtInDonors["midi_clip_template.xml"], plan, () => 7);
 	const notes = [note(58, 2), note(130, 0, { velocity: 0 }), note(58, 1e-12, { duration: 0 })];
-	const clip = midiClipFromDonor(donor, { ...plan, durationBeats: 0.01, color: 13, notes }, () => 7);
+	const clip = rewriteMidiClipXml(donor, { ...plan, durationBeats: 0.01, color: 13, notes }, () => 7);
 	const rest = 'OffVelocity="64" Probability="1" IsEnabled="true"';
 	expect(findTagBlock(clip, "KeyTracks")?.content).toBe(
 		'<KeyTracks><KeyTrack Id="0"><Notes>' +

@@ -23,11 +23,11 @@ const SHORTEST_CLIP_BEATS = 1 / 16;
 const SHORTEST_NOTE_BEATS = 0.0001;
 
 export function buildMidiClipXml(planned: PlannedMidiClip, allocId: IdSource): string {
-	return midiClipFromDonor(readDonor("midi_clip_template.xml"), planned, allocId);
+	return rewriteMidiClipXml(readDonor("midi_clip_template.xml"), planned, allocId);
 }
 
 /** Clones a donor with other notes. */
-export function midiClipFromDonor(donor: string, planned: PlannedMidiClip, allocId: IdSource): string {
+export function rewriteMidiClipXml(donor: string, planned: PlannedMidiClip, allocId: IdSource): string {
 	const { color, notes } = planned;
 	const durationBeats = Math.max(planned.durationBeats, SHORTEST_CLIP_BEATS);
 	const clip = placeClip(donor, { ...planned, durationBeats }, durationBeats, allocId, { Color: color });

@@ -48,9 +48,9 @@ export function writeMidiDeviceTracks(
 	const start = (oldGroup ?? findNextTrack(tracks))?.start ?? tracks.at(-1)?.end;
 	if (start === undefined) throw new Error("The set has no tracks.");
 
-	const group = makeGroup(oldGroup && readTrackGroupId(oldGroup.xml), tracks, allocId);
+	const group = buildMidiDeviceGroupXml(oldGroup && readTrackGroupId(oldGroup.xml), tracks, allocId);
 	const groupId = parseTrackId(group, "GroupTrack") ?? TOP_LEVEL;
-	const members = devices.map((device) => makeDeviceTrack(device, groupId, tracks, allocId));
+	const members = devices.map((device) => buildMidiDeviceTrackXml(device, groupId, tracks, allocId));
 	const text = [group, ...members].join("");
 	if (!isWellFormed(text)) throw new Error("The tracks of the MIDI devices are damaged.");
 	return [{ start, end: start, text }, ...cutsOf(oldTracks)];
@@ -73,14 +73,18 @@ function findNextTrack(tracks: readonly TrackEntry[]): TrackEntry | undefined {
 	return groupsAround(stems, tracks).at(-1) ?? stems;
 }
 
-function makeGroup(parentId = TOP_LEVEL, tracks: readonly TrackEntry[], allocId: IdSource): string {
+function buildMidiDeviceGroupXml(
+	parentId = TOP_LEVEL,
+	tracks: readonly TrackEntry[],
+	allocId: IdSource,
+): string {
 	const values = { EffectiveName: DEVICE_GROUP, UserName: DEVICE_GROUP, TrackGroupId: parentId };
 	const xml = fitTrack(setValues(readDonor("midi_device_group_donor.xml"), values), tracks, allocId);
 	const output = describeOutput(parentId === TOP_LEVEL ? "Main" : "Group");
 	return applyEdits(xml, output ? outputEdits({ xml, start: 0 }, "AudioOutputRouting", output) : []);
 }
 
-function makeDeviceTrack(
+function buildMidiDeviceTrackXml(
 	{ name, output, cc, sceneClips }: MidiDeviceTrack,
 	groupId: number,
 	tracks: readonly TrackEntry[],
@@ -92,12 +96,12 @@ function makeDeviceTrack(
 	const controllerId = readAttrInt(xml, `ControllerTargets.${cc + 2}`, "Id");
 	if (controllerId === undefined) throw new Error(`The donor of MIDI tracks has no controller ${cc}.`);
 	const track = { xml, start: 0 };
-	const clips = sceneClips.map((clip) => buildSceneClip(clip, controllerId, allocId));
+	const clips = sceneClips.map((clip) => buildMidiCcClipXml(clip, controllerId, allocId));
 	const edits = [outputEdits(track, "MidiOutputRouting", output), appendClips(track, clips) ?? []];
 	return applyEdits(xml, edits.flat());
 }
 
-function buildSceneClip({ scene, ...clip }: SceneClip, controllerId: number, allocId: IdSource): string {
+function buildMidiCcClipXml({ scene, ...clip }: SceneClip, controllerId: number, allocId: IdSource): string {
 	return buildMidiClipXml({ ...clip, notes: [] }, allocId).replace(
 		"<Envelopes />",
 		`<Envelopes><ClipEnvelope Id="0"><EnvelopeTarget><PointeeId Value="${controllerId}" /></EnvelopeTarget>` +

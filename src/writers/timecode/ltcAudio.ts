@@ -107,7 +107,7 @@ function* ltcFile(
 	let frame = ((hours * 60 + minutes) * 60 + seconds) * fps + frames;
 	for (let written = 0; written < sampleCount; written += second.length) {
 		for (let at = 0; at < second.length; at += samplesPerFrame) {
-			encodeBiphaseMark(buildLtcFrame(frame, fps), samplesPerBit, second, at);
+			encodeBiphaseMark(buildLtcFrameBits(frame, fps), samplesPerBit, second, at);
 			frame += 1;
 		}
 		const samples = Math.min(second.length, sampleCount - written);
@@ -116,7 +116,7 @@ function* ltcFile(
 }
 
 /** The ten bytes of a frame of SMPTE ST 12-1, each sent from its lowest bit; user bits and flags are 0. */
-function buildLtcFrame(frame: number, fps: number): Uint8Array {
+function buildLtcFrameBits(frame: number, fps: number): Uint8Array {
 	const { hh, mm, ss, ff } = splitFrames(frame, fps);
 	const digits = [ff, ss, mm, hh % 24].flatMap((part) => [part % 10, Math.floor(part / 10)]);
 	const bytes = Uint8Array.of(...digits, 0xfc, 0xbf);

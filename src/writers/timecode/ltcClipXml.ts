@@ -1,6 +1,6 @@
 import type { IdSource } from "../../live-set/ids.ts";
 import { builtInDonors } from "../builtInDonors.ts";
-import { audioClipFromDonor } from "../clips/audioClipFromDonor.ts";
+import { rewriteClipXml } from "../clips/audioClipFromDonor.ts";
 import { setValues } from "../donorValues.ts";
 
 export interface LtcClip {
@@ -33,5 +33,5 @@ export function buildLtcAudioClipXml({
 		IsDefaultFadeOut: false,
 	});
 	const file = { path: filePath, relativePath, lastModDate: 0, sampleRate: SAMPLE_RATE };
-	return audioClipFromDonor(donor, { ...clip, ...file, name, warped: false }, allocId);
+	return rewriteClipXml(donor, { ...clip, ...file, name, warped: false }, allocId);
 }

@@ -3,7 +3,7 @@ import { type GateDecision, readBuildChoices } from "../../set/buildModes.ts";
 import type { StagesResult } from "../../set/buildOrchestrator.ts";
 import type { GoldFullBuildRequest } from "../../set/buildStage.ts";
 import type { LastSteps } from "../../set/lastSteps.ts";
-import { fileRecord } from "../projectRecords.ts";
+import { writeBoth } from "../projectRecords.ts";
 import { getFileIdentity, getReferenceIdentity, type ReferenceIdentity } from "../setScans.ts";
 import {
 	type AcceptanceCheck,
@@ -150,7 +150,7 @@ function nameMode({ request }: BuildRecords) {
 }
 
 function file({ request, fileNames }: BuildRecords, fileName: string, record: object): void {
-	fileRecord(request.projectPath, fileName, record);
+	writeBoth(request.projectPath, fileName, record);
 	fileNames.push(fileName);
 }
 
