@@ -88,10 +88,9 @@ test.each([
 	["6/4 6/8", "3/4", [58, 58]],
 	["9/4 9/8", "3/4", [58, 58]],
 ])("a measured tempo in %s, heard as %s", (meters, heardMeter, tempos) => {
-	const tempoIn = (source: "audio" | "user") => {
-		mutateActiveSong((song) =>
-			Object.assign(song, { bpm: 58, bpmSource: source, timeSignature: heardMeter, heardMeter }),
-		);
+	const heard = { bpm: 58, meter: heardMeter };
+	const tempoIn = (bpmSource: "audio" | "user") => {
+		mutateActiveSong((song) => Object.assign(song, { bpm: 58, bpmSource, timeSignature: heardMeter, heard }));
 		return meters.split(" ").map((meter) => {
 			const [beats = "", beatValue = ""] = meter.split("/");
 			updateTimeSig(beats, beatValue);

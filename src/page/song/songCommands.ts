@@ -2,11 +2,11 @@ import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
+import { heardTempoInShow } from "../../planning/setlist/heardTempo.ts";
 import { noteSetByHand } from "../../planning/setlist/setByHand.ts";
 import {
 	changeStems,
 	longestStemSeconds,
-	quartersPerBeat,
 	type SetlistSong,
 	type SetlistStem,
 	setSongKey,
@@ -68,7 +68,7 @@ export function setBpm(entry: string): void {
 /** A tempo that was measured stays on offer. */
 export function chooseTempo(bpm: number | null): void {
 	mutateActiveSong((song) => {
-		if (song.bpm && song.bpmSource === "audio") song.tempoAlternatives = [song.bpm];
+		if (song.heard && song.bpmSource === "audio") song.tempoAlternatives = [song.heard.bpm];
 		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
 		noteSetByHand(song, "tempo");
@@ -78,15 +78,9 @@ export function chooseTempo(bpm: number | null): void {
 export function updateTimeSig(numerator: string, denominator: string): void {
 	const part = (entry: string) => Math.max(1, enteredWhole(entry, -1, 32) || 4);
 	mutateActiveSong((song) => {
-		const lastQuarters = quartersPerBeat(song);
-		// Older projects have only this.
-		if (song.timeSignatureSource !== "user") song.heardMeter ??= song.timeSignature;
 		song.timeSignature = `${part(numerator)}/${part(denominator)}`;
 		song.timeSignatureSource = "user";
-		const faster = quartersPerBeat(song) / lastQuarters;
-		if (faster === 1 || !song.bpm || song.bpmSource !== "audio") return;
-		song.tempoAlternatives = [song.bpm];
-		song.bpm = roundTo(2, song.bpm * faster);
+		if (song.bpmSource === "audio") song.bpm = heardTempoInShow(song) ?? song.bpm;
 	});
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { update } from "../store.ts";
 import { activeSong, chooseTempo } from "./songCommands.ts";
 import { otherTempos, tapTempo } from "./tempo.ts";
@@ -22,7 +22,9 @@ test("a tempo that is offered keeps its decimals, but no more than it had", () =
 });
 
 test("offers at most three tempos that are really others", () => {
-	const tempoAlternatives = [86, 88, 12, 172.2, 43, 129, 64.5];
-	expect(otherTempos({ bpm: 86, tempoAlternatives })).toEqual([172.2, 43, 129]);
-	expect(otherTempos({ bpm: 86, bpmSource: "user", tempoAlternatives: [86, 86.2] })).toEqual([86.2]);
+	const others = (values: Partial<SetlistSong>) => otherTempos(createSetlistSong({ bpm: 86, ...values }));
+	expect(others({ tempoAlternatives: [86, 88, 12, 172.2, 43, 129, 64.5] })).toEqual([172.2, 43, 129]);
+	expect(others({ bpmSource: "user", tempoAlternatives: [86, 86.2] })).toEqual([86.2]);
+	const heard = { bpm: 60, meter: "4/4" };
+	expect(others({ heard, timeSignature: "6/8", tempoAlternatives: [60, 120] })).toEqual([90, 180]);
 });

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { inQuarters } from "../../planning/setlist/heardTempo.ts";
 import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { numberField } from "../helpers/controls.ts";
@@ -101,14 +102,14 @@ function confidenceBadge(confidence: number): TemplateResult {
 }
 
 /** Of a measured tempo, those that are not the same one measured a little differently. */
-export function otherTempos({
-	bpm,
-	bpmSource,
-	tempoAlternatives = [],
-}: Pick<SetlistSong, "bpm" | "bpmSource" | "tempoAlternatives">) {
+export function otherTempos(
+	song: Pick<SetlistSong, "bpm" | "bpmSource" | "tempoAlternatives" | "heard" | "timeSignature">,
+) {
+	const { bpm, bpmSource, tempoAlternatives = [] } = song;
 	const tolerance = bpmSource === "user" ? 0 : 0.04;
 	const isOther = (tempo: number) => bpm === null || Math.abs(tempo - bpm) / bpm > tolerance;
-	return tempoAlternatives.filter((tempo) => tempo >= 20 && tempo <= 300 && isOther(tempo)).slice(0, 3);
+	const tempos = tempoAlternatives.map((tempo) => inQuarters(tempo, song));
+	return tempos.filter((tempo) => tempo >= 20 && tempo <= 300 && isOther(tempo)).slice(0, 3);
 }
 
 /** When the last taps were, in milliseconds. A pause begins a new series. */

@@ -202,5 +202,6 @@ test.each([
 	const firstSoundSeconds = (bars * 4 * 60) / 120;
 	const heard = { tempoBpm: 120, tempoConfidence: 0.9, firstSoundSeconds };
 	expect(analyse([[role, heard]]).filesCountIn).toBe(countsIn);
-	expect(analyse([[role, heard]], { analysisSource: "audio" }).filesCountIn).toBeUndefined();
+	// Who has rehearsed with a count keeps it.
+	expect(analyse([[role, heard]], { filesCountIn: false }).filesCountIn).toBe(false);
 });

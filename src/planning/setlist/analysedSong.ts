@@ -15,13 +15,13 @@ import { type SectionFlagMap, sectionFlagKey } from "../../core/sections/section
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
+import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { noteSetByHand } from "./setByHand.ts";
 import {
 	changeStems,
 	longestStemSeconds,
-	quartersPerBeat,
 	type SetlistSong,
 	type SetlistStem,
 	setSongKey,
@@ -53,7 +53,6 @@ export function applySongAnalysis(
 		return result && result.ok !== false ? [{ stem, result }] : [];
 	});
 	takeHints(song);
-	const isFirst = song.analysisSource !== "audio";
 	song.analysisSource = measured.length > 0 ? "audio" : "hint";
 	if (measured.length === 0) return;
 	// The import cannot read how long compressed files are, nor hear that one is a click.
@@ -65,14 +64,12 @@ export function applySongAnalysis(
 		{ tempoFusion },
 	);
 	const tempoBefore = song.bpm;
-	takeTempo(song, verdict);
+	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
+	const heardMeter = takeMeter(song, measured, heardBpm);
+	if (heardBpm) takeTempo(song, verdict, { bpm: heardBpm, meter: heardMeter });
 	song.clickOffsetSeconds = offsetOfBeats(measured);
-	takeMeter(song, measured);
-	if (verdict.bpm && song.bpm && song.bpmSource === "audio") {
-		song.bpm = roundTo(2, song.bpm * quartersPerBeat(song));
-	}
 	// A show that was rehearsed keeps its count.
-	if (isFirst) song.filesCountIn = beginsWithCount(song);
+	song.filesCountIn ??= beginsWithCount(song);
 	takeKey(song, verdict);
 	followTempo(song, tempoBefore);
 	takeSections(song, verdict);
@@ -108,36 +105,45 @@ function loudnessOf(song: SetlistSong, measured: readonly MeasuredStem[]): numbe
 	return aggregateSongLoudness(sounding.map(({ result }) => result)).integratedLufs;
 }
 
-function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict): void {
-	if (!verdict.bpm) return;
-	const bpm = countedAsNamed(verdict.bpm, song.bpmHint);
-	if (song.bpm && song.bpmSource === "user") {
-		song.tempoAlternatives = [bpm];
+function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict, heard: HeardTempo): void {
+	song.heard = heard;
+	if (hasChosenTempo(song)) {
+		song.tempoAlternatives = [heard.bpm];
 		return;
 	}
-	song.bpm = bpm;
+	song.bpm = heardTempoInShow(song);
 	song.bpmSource = "audio";
 	song.bpmConfidence = verdict.bpmConfidence;
 	song.bpmDecisionSource = verdict.bpmSource;
-	song.tempoAlternatives = [verdict.bpm, ...verdict.tempoAlternatives].filter((tempo) => tempo !== bpm);
+	const tempos = [verdict.bpm ?? [], verdict.tempoAlternatives].flat();
+	song.tempoAlternatives = tempos.filter((tempo) => tempo !== heard.bpm);
 }
 
-/** By the vote that the build takes too: the click must count what the page shows, so no meter that it cannot. */
-function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[]): void {
+function hasChosenTempo({ bpm, bpmSource }: SetlistSong): boolean {
+	return bpmSource === "user" && Boolean(bpm);
+}
+
+/**
+ * By the vote that the build takes too: the click must count what the page shows, so no meter that it cannot. Gives
+ * what was heard, whatever the user or a name says.
+ */
+function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBpm: number | null): string {
 	const witnesses = measured.map(({ stem, result }): MeterWitness => {
 		const { fileName, durationSeconds = null } = stem;
 		return { role: roleInShow(stem, song), fileName, durationSeconds, audioAnalysis: result };
 	});
+	const countedBpm = hasChosenTempo(song) ? song.bpm : (heardBpm ?? song.bpm);
 	const { meter, meterSource } = getMeter(
 		{ name: song.name, timeSignature: "" },
 		witnesses,
-		song.bpm ?? FALLBACK_BPM,
+		countedBpm ?? FALLBACK_BPM,
 	);
 	const isKnown = meterSource !== "default_4_4" && DETECTABLE_METERS.includes(meter);
-	song.heardMeter = isKnown && meterSource !== "filename_pattern" ? meter : "4/4";
-	if (!isKnown || song.timeSignatureSource === "user") return;
-	song.timeSignature = meter;
-	song.timeSignatureSource = "audio";
+	if (isKnown && song.timeSignatureSource !== "user") {
+		song.timeSignature = meter;
+		song.timeSignatureSource = "audio";
+	}
+	return isKnown && meterSource !== "filename_pattern" ? meter : "4/4";
 }
 
 /**

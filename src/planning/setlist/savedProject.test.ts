@@ -7,7 +7,7 @@ import {
 	readSavedProject,
 	type SavedProject,
 } from "./savedProject.ts";
-import { createProjectSettings, createSetlistSong } from "./setlistSong.ts";
+import { createProjectSettings, createSetlistSong, type SetlistSong } from "./setlistSong.ts";
 
 const sections = [0, 30].map((startSeconds) => ({
 	name: "Part",
@@ -28,6 +28,8 @@ const project: SavedProject = {
 			name: "Weiße Nächte",
 			bpm: 93.6,
 			bpmSource: "audio",
+			heard: { bpm: 93.6, meter: "4/4" },
+			filesCountIn: true,
 			key: "C Min",
 			keySource: "user",
 			durationSeconds: 60,
@@ -112,4 +114,13 @@ test("a song in one file is no longer turned down, unless by hand", () => {
 		return reopen(createSnapshot({ ...project, songs: [song] }))?.songs[0]?.stems[0]?.volumeDb;
 	};
 	expect([levelOf("auto"), levelOf("manual")]).toEqual([0, -6]);
+});
+
+test("a show from an older version keeps its count, and what was heard in it", () => {
+	const reopened = (song: Partial<SetlistSong>) =>
+		reopen(createSnapshot({ ...project, songs: [createSetlistSong({ bpm: 58, ...song })] }))?.songs[0];
+	const heard = { bpm: 58, meter: "4/4" };
+	expect(reopened({ bpmSource: "audio" })).toMatchObject({ heard, filesCountIn: false });
+	expect(reopened({ bpm: 116, bpmSource: "user", tempoAlternatives: [58] })).toMatchObject({ heard });
+	expect(reopened({ bpmSource: "hint" })?.filesCountIn).toBeUndefined();
 });

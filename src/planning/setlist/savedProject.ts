@@ -6,6 +6,7 @@ import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyAutoMixToSongStems, findOnlyMusic } from "./automaticMix.ts";
 import type { SetlistProject } from "./exportModel.ts";
+import { recallHeardTempo } from "./heardTempo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { settleSections } from "./sectionsInShow.ts";
 import { completeSetByHand } from "./setByHand.ts";
@@ -109,13 +110,19 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 	return isRecord(file) && (file.kind === FILE_KIND || Array.isArray(file.songs) || isRecord(file.project));
 }
 
-/** Older files do not tell whose work a song holds. */
 function readSong(song: SetlistSong | SongModel): SetlistSong {
 	const fields = "stems" in song ? song : describeModelSong(song);
-	const read = completeSetByHand(settleSections(createSetlistSong({ editedByUser: true, ...fields })));
+	// Older files do not tell whose work a song holds.
+	return completeOlderSong(settleSections(createSetlistSong({ editedByUser: true, ...fields })));
+}
+
+/** What an analysis by this version would have left, without a change to a show that was rehearsed. */
+function completeOlderSong(song: SetlistSong): SetlistSong {
+	song.heard ??= recallHeardTempo(song);
+	if (song.heard || song.analysisSource === "audio") song.filesCountIn ??= false;
 	// Older versions turned it down, and new songs would be louder.
-	if (findOnlyMusic(read)) applyAutoMixToSongStems(read);
-	return read;
+	if (findOnlyMusic(song)) applyAutoMixToSongStems(song);
+	return completeSetByHand(song);
 }
 
 /** What model songs and the page's songs have in common. */

@@ -1,11 +1,12 @@
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { heardTempoInShow } from "./heardTempo.ts";
 import { type HandSet, longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
 import { analysisIsOutdated } from "./songsToAnalyse.ts";
 
 /** To be called when the user sets it, or finds that it is right. */
 export function noteSetByHand(song: SetlistSong, what: HandSet): void {
-	const [heardBpm] = song.tempoAlternatives ?? [];
-	song.setByHandFor = { ...song.setByHandFor, [what]: { seconds: longestStemSeconds(song), heardBpm } };
+	const stems = { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm };
+	song.setByHandFor = { ...song.setByHandFor, [what]: stems };
 }
 
 /**
@@ -15,9 +16,10 @@ export function noteSetByHand(song: SetlistSong, what: HandSet): void {
 export function mayNoLongerFit(song: SetlistSong, what: HandSet): boolean {
 	const then = song.setByHandFor?.[what];
 	if (!isSetByHand(song, what) || !then || analysisIsOutdated(song)) return false;
-	const [heardBpm] = song.tempoAlternatives ?? [];
+	const heardBpm = song.heard?.bpm;
 	if (what === "tempo" && heardBpm && then.heardBpm) {
-		return ![then.heardBpm, song.bpm].some((bpm) => bpm && isSameBeat(heardBpm, bpm));
+		const isOwn = isSameBeat(heardTempoInShow(song) ?? heardBpm, song.bpm ?? 0);
+		return !isOwn && !isSameBeat(heardBpm, then.heardBpm);
 	}
 	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
 	return then.seconds > 0 && Math.abs(longestStemSeconds(song) - then.seconds) >= beatSeconds;

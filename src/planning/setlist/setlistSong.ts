@@ -7,6 +7,7 @@ import type { StemModel } from "../../core/project/stemModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import type { GroupHint } from "../../import/songs/songGrouping.ts";
+import type { HeardTempo } from "./heardTempo.ts";
 
 /** One song of the setlist as the page edits and saves it. */
 export interface SetlistSong extends SongOptions {
@@ -25,7 +26,8 @@ export interface SetlistSong extends SongOptions {
 	bpmConfidence?: number | null;
 	/** The rule that chose the tempo. */
 	bpmDecisionSource?: string | null;
-	/** Other readings of the beat for the user to choose from. */
+	heard?: HeardTempo;
+	/** Other readings of the heard beat for the user to choose from. */
 	tempoAlternatives?: number[];
 	/** "A Min", or "unknown". */
 	key: string;
@@ -37,8 +39,6 @@ export interface SetlistSong extends SongOptions {
 	keyConfidence?: number;
 	/** "6/8" */
 	timeSignature: string;
-	/** What the analysis took it for. The user may know better. */
-	heardMeter?: string;
 	sections?: SectionRecord[];
 	/** What the sections editor's reset goes back to. */
 	detectedSections?: SectionRecord[];
@@ -49,7 +49,7 @@ export interface SetlistSong extends SongOptions {
 	clickPath?: string | null;
 	/** How far the beats of the band's click lie after the song's, which begin with the files. */
 	clickOffsetSeconds?: number;
-	/** Whether its files begin with a bar or two of count, as those of bought stems do. */
+	/** Whether its files begin with a bar or two of count, as those of bought stems do. Decided once, at first hearing. */
 	filesCountIn?: boolean;
 	/** What the file names say; counts when nothing could be measured. */
 	bpmHint: number | null;
@@ -157,17 +157,6 @@ export function clickInShow(
 ): ClickOptions {
 	const hasRoom = !hasPrevious || (placementGapBars ?? songGapBars) > 0;
 	return { ...DEFAULT_CLICK, ...((!hasRoom || filesCountIn) && { countIn: "0" }), ...click };
-}
-
-/**
- * How many quarters of Live's a beat is that the analysis counted: of a bar of six or twelve eighths, it mostly hears
- * the two or four beats that one feels. Where it heard three, they are quarters.
- */
-export function quartersPerBeat({
-	timeSignature,
-	heardMeter = timeSignature,
-}: Pick<SetlistSong, "timeSignature" | "heardMeter">): number {
-	return ["6/8", "12/8"].includes(timeSignature) && ["2/4", "4/4"].includes(heardMeter) ? 1.5 : 1;
 }
 
 export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong {

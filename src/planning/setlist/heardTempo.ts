@@ -1,0 +1,38 @@
+import { roundTo } from "../../core/numbers.ts";
+import type { SetlistSong } from "./setlistSong.ts";
+
+/** What the last analysis heard in a song, whatever the user made of it. */
+export interface HeardTempo {
+	bpm: number;
+	/** "4/4", also where nothing told it. */
+	meter: string;
+}
+
+/** The heard tempo as the set plays it; null where none was heard. */
+export function heardTempoInShow(song: Pick<SetlistSong, "heard" | "timeSignature">): number | null {
+	return song.heard ? inQuarters(song.heard.bpm, song) : null;
+}
+
+/**
+ * The analysis counts the beats that one feels, and of six or twelve eighths these are two or four. Live counts
+ * quarters, also there. In slow songs it heard them already: then it took six eighths for three quarters.
+ */
+export function inQuarters(
+	heardBpm: number,
+	{ heard, timeSignature }: Pick<SetlistSong, "heard" | "timeSignature">,
+): number {
+	const isFeltInTwo =
+		["6/8", "12/8"].includes(timeSignature) && ["2/4", "4/4"].includes(heard?.meter ?? timeSignature);
+	return isFeltInTwo ? roundTo(2, heardBpm * 1.5) : heardBpm;
+}
+
+/** Older files tell it in other words; their tempo is right in the meter that they have. */
+export function recallHeardTempo({
+	bpm,
+	bpmSource,
+	tempoAlternatives = [],
+	timeSignature,
+}: SetlistSong): HeardTempo | undefined {
+	const heardBpm = bpmSource === "audio" ? bpm : bpmSource === "user" && tempoAlternatives[0];
+	return heardBpm ? { bpm: heardBpm, meter: timeSignature } : undefined;
+}
