@@ -302,8 +302,8 @@ export const MESSAGE_TEXTS = {
 		en: "A newer version of GigLoom has saved this project. With this one, some of it would be lost. Please update GigLoom.",
 	},
 	project_gone: {
-		de: "Den Projektordner „{folder}“ gibt es nicht mehr.",
-		en: "There is no project folder “{folder}” any more.",
+		de: "Den Projektordner „{folder}“ gibt es nicht mehr. Falls er umbenannt oder verschoben wurde, das bitte rückgängig machen.",
+		en: "There is no project folder “{folder}” any more. If it was renamed or moved, put it back.",
 	},
 	choose_lightshow_folder: {
 		de: "Lightshow-Ausgabeordner wählen",

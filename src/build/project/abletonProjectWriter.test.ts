@@ -11,6 +11,7 @@ import {
 	putSetInPlace,
 	writeAbletonProjectSkeleton,
 } from "./abletonProjectWriter.ts";
+import { changeExportedSet } from "./exportedFiles.ts";
 
 let root = "";
 beforeEach(() => {
@@ -72,6 +73,15 @@ test("the last export's set stays until the new one is finished, and is kept the
 	expect(readFileSync(join(projectPath, "Backups", backup), "utf8")).toBe("mixed in Live");
 	expect(readdirSync(projectPath).filter((name) => name.endsWith(".als"))).toEqual(["AC_DC.als"]);
 	expect(place(exportSet())).toEqual([]);
+
+	const { targetAlsPath } = second;
+	const embedCues = () =>
+		changeExportedSet(projectPath, targetAlsPath, () => writeFileSync(targetAlsPath, "cues"));
+	embedCues();
+	expect(place(exportSet())).toEqual([]);
+	writeFileSync(targetAlsPath, "mixed in Live");
+	embedCues();
+	expect(place(exportSet())).toHaveLength(1);
 });
 
 test("the last export's set of another name goes to the backups, and the user's own sets stay", () => {

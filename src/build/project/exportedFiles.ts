@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmSync } from "node:fs";
-import { join, relative, resolve, sep } from "node:path";
+import { basename, join, relative, resolve, sep } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
@@ -70,8 +70,26 @@ export function finishExportedFiles(
 	projectPath: string,
 	made: Partial<Pick<ExportedFiles, "set" | "setDigest">>,
 ): void {
+	noteExportedFiles(projectPath, { ...made, unfinished: [] });
+}
+
+/** For a change to the last export's set that is no work of the user's, unless that set holds some already. */
+export function changeExportedSet<Result>(
+	projectPath: string,
+	alsPath: string,
+	change: () => Result,
+): Result {
+	const { set, setDigest } = readExportedFiles(projectPath);
+	const isAsExported =
+		set?.normalize() === basename(alsPath).normalize() && sha256File(alsPath) === setDigest;
+	const result = change();
+	if (isAsExported) noteExportedFiles(projectPath, { setDigest: sha256File(alsPath) });
+	return result;
+}
+
+function noteExportedFiles(projectPath: string, files: Partial<ExportedFiles>): void {
 	try {
-		writeExportedFiles(projectPath, { ...readExportedFiles(projectPath), ...made, unfinished: [] });
+		writeExportedFiles(projectPath, { ...readExportedFiles(projectPath), ...files });
 	} catch (error) {
 		// The next export finds the copies in the set.
 		logger.warn("The exported files could not be noted.", errorMessage(error));

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import { buildLoudnessPlan } from "../../analysis/mix/loudnessNormalizer.ts";
 import type { TellProgress } from "../../build/exportProgress.ts";
+import { changeExportedSet } from "../../build/project/exportedFiles.ts";
 import type { AppSettings } from "../../core/appSettings.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { BuildSettings, ProjectModel } from "../../core/project/projectModel.ts";
@@ -80,9 +81,8 @@ async function rerunCueClick(request: {
 	if (!existsSync(alsPath)) return { ok: false, reason: "missing_input" };
 	try {
 		const sets = createOpenSets();
-		return await buildInProject(projectPath, () =>
-			finalizeCueClick({ sets, projectPath, alsPath, project, songs: null }),
-		);
+		const embed = () => finalizeCueClick({ sets, projectPath, alsPath, project, songs: null });
+		return await buildInProject(projectPath, () => changeExportedSet(projectPath, alsPath, embed));
 	} catch (error) {
 		return { ok: false, reason: "threw", error: errorMessage(error) };
 	}

@@ -7,6 +7,7 @@ import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
 import { placeField } from "../helpers/placeField.ts";
 import { hideNotice, showNotice } from "../notices.ts";
+import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { type PageState, type StartDialogState, state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { flushSaveNow, leaveProject, openProjectAt, openProjectViaDialog } from "./projectFile.ts";
@@ -166,6 +167,8 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 		const project = { id: answer.project.id, name: projectName, path: answer.projectPath, settings };
 		update({ ...setlist, project, newProject: { ...entry, open: false } });
 		if (state.phase === "ready") ensureRoutingConfig();
+		// What lay in the old project's folder may not have come along.
+		noticeNewBounces();
 		await flushSaveNow();
 	} else if (answer?.existingProjectPath && state.songs.length === 0 && !savesAs) {
 		await openProjectAt(answer.existingProjectPath);
