@@ -15,6 +15,7 @@ import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileR
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import type { ProjectFileSnapshot } from "../planning/setlist/savedProject.ts";
+import type { StemFile } from "../planning/setlist/setlistSong.ts";
 import type {
 	BridgeAnswer,
 	BridgeDebug,
@@ -61,9 +62,7 @@ export const requests = {
 		"gigloom:analyze-audio-headers-fast",
 	),
 	/** Null for a file that is not there. */
-	getFileSizes: request<{ paths: string[] }, ({ size: number; modifiedMs: number } | null)[]>(
-		"gigloom:get-file-sizes",
-	),
+	lookAtFiles: request<{ paths: string[] }, (StemFile | null)[]>("gigloom:look-at-files"),
 	/** Those that are neither at their places nor among the project's copies. */
 	findMissingStems: request<{ paths: string[] } & OfProject, string[]>("gigloom:find-missing-stems"),
 	analyzeAudioFiles: request<

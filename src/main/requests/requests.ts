@@ -30,6 +30,7 @@ import {
 import { cancelImportJob, importZipToProject } from "../../import/zip/zipImporter.ts";
 import type { ImportProgressEvent } from "../../import/zip/zipRecords.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
+import type { StemFile } from "../../planning/setlist/setlistSong.ts";
 import { getLastRunDiagnosticsDir } from "../../services/applicationPaths.ts";
 import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";
 import { getLanguage } from "../../services/language.ts";
@@ -130,7 +131,7 @@ function registerImportRequests(desktop: RequestDesktop): void {
 		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
 	}
 	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
-	desktop.answer(requests.getFileSizes, ({ paths }) => Promise.all(paths.map(sizeNow)));
+	desktop.answer(requests.lookAtFiles, ({ paths }) => Promise.all(paths.map(lookAtFile)));
 	desktop.answer(requests.findMissingStems, ({ projectPath, paths }) => {
 		const findAudio = stemFinder(projectPath);
 		return paths.filter((path) => !existsSync(findAudio(path)));
@@ -152,9 +153,9 @@ function registerImportRequests(desktop: RequestDesktop): void {
 }
 
 /** Asked for a whole show whenever its window gets the focus. */
-function sizeNow(path: string) {
+function lookAtFile(path: string): Promise<StemFile | null> {
 	return stat(path).then(
-		({ size, mtimeMs: modifiedMs }) => ({ size, modifiedMs }),
+		({ size, mtimeMs }) => ({ fileSizeBytes: size, fileModifiedMs: Math.round(mtimeMs) }),
 		() => null,
 	);
 }

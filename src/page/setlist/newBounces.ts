@@ -1,4 +1,4 @@
-import { isAnotherTime, takeNewBounces } from "../../planning/setlist/newBounces.ts";
+import { isBouncedAnew, takeNewBounces } from "../../planning/setlist/newBounces.ts";
 import type { SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { mutateSong } from "../song/songCommands.ts";
@@ -8,18 +8,20 @@ import { readHeaders } from "./stemImport.ts";
 /** To be called when stems may have been bounced anew, or be gone: no program tells when that happens. */
 export async function noticeNewBounces(): Promise<void> {
 	const stems = state.songs.flatMap((song) => song.stems).filter(({ path }) => path);
-	const sizes = await gigLoom.getFileSizes?.({ paths: stems.map(({ path }) => path) }).catch(() => null);
-	await noticeMissingStems(stems.filter((_, index) => sizes?.[index] === null));
-	const changed = stems.filter(({ fileSizeBytes, fileModifiedMs }, index) => {
-		const now = sizes?.[index];
-		return now && (now.size !== fileSizeBytes || isAnotherTime(now.modifiedMs, fileModifiedMs));
-	});
+	const paths = stems.map(({ path }) => path);
+	const answer = (await gigLoom.lookAtFiles?.({ paths }).catch(() => null)) ?? [];
+	await noticeMissingStems(stems.filter((_, index) => answer[index] === null));
+	const files = new Map(paths.flatMap((path, index) => (answer[index] ? [[path, answer[index]]] : [])));
+	const isNew = (stem: SetlistStem) => {
+		const file = files.get(stem.path);
+		// Stems that came just now, or that an older version saved, have no time yet.
+		return file && (stem.fileModifiedMs === undefined || isBouncedAnew(stem, file));
+	};
+	const changed = stems.filter(isNew);
 	if (changed.length === 0) return;
-	const files = await readHeaders(changed.map(({ path }) => path));
-	const times = new Map(stems.map(({ path }, index) => [path, sizes?.[index]?.modifiedMs]));
+	const headers = await readHeaders(changed.map(({ path }) => path));
 	for (const { id, stems } of state.songs) {
-		if (stems.some(({ path }) => files.has(path)))
-			mutateSong(id, (song) => takeNewBounces(song, files, times));
+		if (stems.some(isNew)) mutateSong(id, (song) => takeNewBounces(song, files, headers));
 	}
 }
 

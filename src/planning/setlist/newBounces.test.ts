@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import type { HeaderMetadata } from "../../import/fileRecords.ts";
 import { takeNewBounces } from "./newBounces.ts";
-import { createSetlistSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { createSetlistSong, type SetlistSong, type SetlistStem, type StemFile } from "./setlistSong.ts";
 
+const PATH = "/Drums.wav";
 const header: HeaderMetadata = {
-	path: "/Drums.wav",
+	path: PATH,
 	format: "WAV",
 	durationSeconds: 20,
 	sampleRate: 48000,
@@ -16,67 +17,46 @@ const header: HeaderMetadata = {
 	source: "header_fast",
 	bytesRead: 44,
 };
+const unread = { ...header, durationSeconds: null };
+const bounced = { fileSizeBytes: 200, fileModifiedMs: 90_000 };
+const untouched = { fileSizeBytes: 400, fileModifiedMs: 10_000 };
 
-test.each<[string, Partial<SetlistSong>, Partial<SetlistStem>, Partial<HeaderMetadata>, object]>([
+test.each<
+	[string, StemFile | null, HeaderMetadata, Partial<SetlistSong>, Partial<SetlistStem>, number, boolean]
+>([
+	["makes an analysed song shorter, and its analysis outdated", bounced, header, {}, {}, 20, true],
+	["changes the length of a song set up by hand", bounced, header, { analysisSource: "hint" }, {}, 20, false],
+	["leaves a length that the user has chosen", bounced, header, { durationSeconds: 60 }, {}, 60, true],
+	["cannot tell the length of a compressed file", bounced, unread, {}, {}, 40, true],
+	["can have the size of the last", { ...untouched, fileModifiedMs: 12_000 }, unread, {}, {}, 40, true],
 	[
-		"makes an analysed song shorter, and its analysis outdated",
+		"is none where a stick rounds the time",
+		{ ...untouched, fileModifiedMs: 11_999 },
+		header,
 		{},
 		{},
-		{},
-		{ durationSeconds: 20, analysisStale: true },
+		40,
+		false,
 	],
 	[
-		"changes nothing but the length of a song set up by hand",
-		{ analysisSource: undefined },
+		"is none for a stem that was saved without its file",
+		bounced,
+		header,
 		{},
-		{},
-		{ durationSeconds: 20 },
+		{ fileSizeBytes: undefined, fileModifiedMs: undefined },
+		40,
+		false,
 	],
-	[
-		"leaves a length that the user has chosen",
-		{ durationSeconds: 60 },
-		{},
-		{},
-		{ durationSeconds: 60, analysisStale: true },
-	],
-	[
-		"cannot tell the length of a compressed file",
-		{},
-		{},
-		{ durationSeconds: null },
-		{ durationSeconds: 40, analysisStale: true },
-	],
-	[
-		"is none for a stem that was saved without a size",
-		{},
-		{ fileSizeBytes: undefined },
-		{},
-		{ durationSeconds: 40 },
-	],
-	[
-		"is none where the file is missing",
-		{},
-		{},
-		{ fileSizeBytes: null, durationSeconds: null },
-		{ durationSeconds: 40 },
-	],
-])("a new bounce %s", (_, song, stem, file, expected) => {
-	const drums = {
-		id: "drums",
-		fileName: "Drums.wav",
-		path: header.path,
-		role: "Drums",
-		durationSeconds: 40,
-		fileSizeBytes: 400,
-		...stem,
-	};
+	["is none where the file is missing", null, header, {}, {}, 40, false],
+])("a new bounce %s", (_, file, read, song, stem, durationSeconds, isOutdated) => {
+	const drums = { id: "drums", fileName: "Drums.wav", path: PATH, role: "Drums", durationSeconds: 40 };
 	const changed = createSetlistSong({
 		durationSeconds: 40,
 		analysisSource: "audio",
-		stems: [drums],
+		stems: [{ ...drums, ...untouched, ...stem }],
 		...song,
 	});
-	takeNewBounces(changed, new Map([[header.path, { ...header, ...file }]]));
-	const { durationSeconds, analysisStale } = changed;
-	expect({ durationSeconds, ...(analysisStale && { analysisStale }) }).toEqual(expected);
+	takeNewBounces(changed, new Map(file && [[PATH, file]]), new Map([[PATH, read]]));
+	expect(changed).toMatchObject({ durationSeconds, stems: [file ?? untouched] });
+	expect(changed.analysisStale ?? false).toBe(isOutdated);
 });

@@ -1,42 +1,44 @@
 import type { HeaderMetadata } from "../../import/fileRecords.ts";
-import { changeStems, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { changeStems, type SetlistSong, type SetlistStem, type StemFile } from "./setlistSong.ts";
+
+/** Memory sticks hold times to two seconds. */
+const ROUNDED_MS = 2000;
+
+/**
+ * Whether a stem's file is another one than when it was last looked at. A new mix is often as long as the last, and
+ * only its time tells. A stem that was saved without a size or time counts as unchanged until it has another one.
+ */
+export function isBouncedAnew(stem: SetlistStem, file: StemFile): boolean {
+	const { fileSizeBytes = file.fileSizeBytes, fileModifiedMs = file.fileModifiedMs } = stem;
+	return fileSizeBytes !== file.fileSizeBytes || Math.abs(fileModifiedMs - file.fileModifiedMs) >= ROUNDED_MS;
+}
 
 /**
  * Takes over what became of a song's files. The song is as long as they are now, and what was heard in it is
- * outdated. A stem that was saved without a size counts as unchanged until it has another one.
+ * outdated.
  */
 export function takeNewBounces(
 	song: SetlistSong,
-	filesByPath: ReadonlyMap<string, HeaderMetadata>,
-	times: ReadonlyMap<string, number | undefined> = new Map(),
+	files: ReadonlyMap<string, StemFile>,
+	headers: ReadonlyMap<string, HeaderMetadata>,
 ): void {
-	const sizeNow = ({ path, fileSizeBytes }: SetlistStem) =>
-		filesByPath.get(path)?.fileSizeBytes ?? fileSizeBytes;
-	const isNew = (stem: SetlistStem) =>
-		(stem.fileSizeBytes !== undefined && stem.fileSizeBytes !== sizeNow(stem)) ||
-		(stem.fileModifiedMs !== undefined &&
-			isAnotherTime(times.get(stem.path) ?? stem.fileModifiedMs, stem.fileModifiedMs));
-	const newStems = song.stems.filter(isNew);
-	if (newStems.length > 0) {
+	const found = song.stems.flatMap((stem) => {
+		const file = files.get(stem.path);
+		return file ? [{ stem, file }] : [];
+	});
+	const bounced = found.filter(({ stem, file }) => isBouncedAnew(stem, file));
+	if (bounced.length > 0) {
 		changeStems(song, () => {
-			for (const stem of newStems) takeFormat(stem, filesByPath.get(stem.path));
+			for (const { stem } of bounced) takeFormat(stem, headers.get(stem.path));
 		});
 		if (song.analysisSource === "audio") song.analysisStale = true;
 	}
-	for (const stem of song.stems) {
-		stem.fileSizeBytes = sizeNow(stem);
-		stem.fileModifiedMs = times.get(stem.path) ?? stem.fileModifiedMs;
-	}
+	for (const { stem, file } of found) Object.assign(stem, file);
 }
 
 /** Only the engine can tell it of compressed files. */
-function takeFormat(stem: SetlistStem, file: HeaderMetadata | undefined): void {
-	if (!file?.durationSeconds) return;
-	const { durationSeconds, sampleRate, bitDepth, channels } = file;
+function takeFormat(stem: SetlistStem, header: HeaderMetadata | undefined): void {
+	if (!header?.durationSeconds) return;
+	const { durationSeconds, sampleRate, bitDepth, channels } = header;
 	Object.assign(stem, { durationSeconds, sampleRate, bitDepth, channels });
-}
-
-/** Sticks and network drives round them. */
-export function isAnotherTime(modifiedMs: number, lastMs: number | undefined): boolean {
-	return lastMs === undefined || Math.abs(modifiedMs - lastMs) >= 2000;
 }

@@ -99,8 +99,14 @@ interface StemsThen {
 /** Where a tempo or key comes from: measured, read in a file name, or chosen by the user. */
 export type ValueSource = "audio" | "hint" | "user";
 
-/** One audio file of a song. */
-export interface SetlistStem {
+/** An audio file as it lies on its disk. */
+export interface StemFile {
+	fileSizeBytes: number;
+	fileModifiedMs: number;
+}
+
+/** One audio file of a song, and how the file was when it was last looked at. */
+export interface SetlistStem extends Partial<StemFile> {
 	id: string;
 	fileName: string;
 	/** Absolute; the export copies the file from here. Empty when a project file names none. */
@@ -114,9 +120,6 @@ export interface SetlistStem {
 	channels?: number | null;
 	/** 0 where the file holds no sound that can be read. */
 	durationSeconds?: number;
-	/** When the file was last looked at. Another size is another recording. */
-	fileSizeBytes?: number;
-	fileModifiedMs?: number;
 
 	/** Fader level; 0, like none, is unity. */
 	volumeDb?: number;
