@@ -5,7 +5,7 @@ import {
 } from "../src/planning/setlistTimeline.ts";
 
 /** A timeline of songs in 4/4 at 120 BPM, 200 s long after one bar of count-in, unless they say otherwise. */
-export function placeSongs(songs: readonly Partial<SongToPlace>[], options: Partial<TimelineOptions> = {}) {
+export function placeSongs(songs: readonly Partial<SongToPlace>[], options: TimelineOptions = {}) {
 	const rows = songs.map((song, index) => ({
 		songId: `song${index + 1}`,
 		title: `Title ${index + 1}`,
@@ -20,5 +20,5 @@ export function placeSongs(songs: readonly Partial<SongToPlace>[], options: Part
 		meterConfidence: 1,
 		...song,
 	}));
-	return buildGoldTimeline({ songs: rows }, { meterPlan: { songMeters: [] }, ...options });
+	return buildGoldTimeline({ songs: rows }, options);
 }

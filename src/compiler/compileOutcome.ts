@@ -2,14 +2,7 @@ import { existsSync } from "node:fs";
 import { dirname } from "node:path";
 import { repairScaleInformationNames } from "../live-set/alsExternalDeviceSanitizer.ts";
 import { type OpenSets, type SetText, setText } from "../live-set/openSets.ts";
-import { decodeXml } from "../live-set/tagBlocks.ts";
-import {
-	findTrackByName,
-	parseTrackId,
-	readTrackGroupId,
-	type TrackEntry,
-	type TrackType,
-} from "../live-set/tracks.ts";
+import type { TrackType } from "../live-set/tracks.ts";
 import { sha256File } from "../services/digest.ts";
 import type { CompileFailure, CompileReport } from "./compileReport.ts";
 import {
@@ -18,7 +11,7 @@ import {
 	validateGeneratedAudioClipObjectGraph,
 } from "./generatedSetChecks.ts";
 import { writeSideFiles } from "./sideFiles.ts";
-import { collectForbiddenDeviceUsage, countElements, writeAlsFromXml } from "./structure.ts";
+import { collectForbiddenDeviceUsage, countElements, findSoundcheck, writeAlsFromXml } from "./structure.ts";
 
 const AUTOMATION_EVENTS = ["FloatEvent", "EnumEvent", "BoolEvent", "TempoEvent"];
 
@@ -127,17 +120,6 @@ function describeSet({ xml, tracks }: SetText, report: CompileReport): Partial<C
 		repairMode: report.stage === "structure_repair" ? "minimal_devices_and_routing" : null,
 		locatorTemplateSource: "reference",
 		validationStatus: report.failedClipCount + report.failedMidiClipCount > 0 ? "failed" : "ok",
-	};
-}
-
-function findSoundcheck(tracks: readonly TrackEntry[]) {
-	const group = findTrackByName(tracks, "SOUNDCHECK", "GroupTrack");
-	const groupId = group && parseTrackId(group.xml, "GroupTrack");
-	const members = tracks.filter(({ xml }) => groupId !== undefined && readTrackGroupId(xml) === groupId);
-	return {
-		soundcheckGroupPresent: group !== undefined,
-		soundcheckChildTracksPresent: members.flatMap(({ name }) => (name ? [decodeXml(name)] : [])),
-		noSoundcheckGroup: group === undefined,
 	};
 }
 

@@ -85,6 +85,16 @@ export function countElements(xml: string, names: readonly string[]): Map<string
 	return counts;
 }
 
+/** A set for a local trial has none. */
+export function findSoundcheck(tracks: readonly TrackEntry[]) {
+	const group = findTrackByName(tracks, "SOUNDCHECK", "GroupTrack");
+	return {
+		soundcheckGroupPresent: group !== undefined,
+		soundcheckChildTracksPresent: group ? namesOf(tracksInGroup(tracks, group)) : [],
+		noSoundcheckGroup: group === undefined,
+	};
+}
+
 /** Removes a group with everything in it: Live refuses tracks whose group is missing. */
 export function removeGroupAndChildrenByName(xml: string, groupName: string) {
 	const tracks = collectTopLevelTracks(xml);
@@ -97,8 +107,12 @@ export function removeGroupAndChildrenByName(xml: string, groupName: string) {
 		),
 		removedGroup: group !== undefined,
 		removedCount: removed.length,
-		removedTrackNames: removed.flatMap(({ name }) => (name ? [decodeXml(name)] : [])),
+		removedTrackNames: namesOf(removed),
 	};
+}
+
+function namesOf(tracks: readonly TrackEntry[]): string[] {
+	return tracks.flatMap(({ name }) => (name ? [decodeXml(name)] : []));
 }
 
 /** The members of a group and of the groups in it. */

@@ -1,3 +1,5 @@
+// Nothing in the program uses this module yet.
+
 import { clamp } from "../core/clamp.ts";
 import type { ImportedStem } from "./importPipeline.ts";
 

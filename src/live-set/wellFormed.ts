@@ -1,13 +1,21 @@
-const ATTRIBUTE = /\s+[\w.:-]+="[^"<&]*(?:&(?:amp|quot|apos|lt|gt|#\d+|#x[\da-f]+);[^"<&]*)*"/;
+/** Characters up to one of these, and whole entities. */
+const textWithout = (end: string) => {
+	const characters = `[^${end}<&]*`;
+	return `${characters}(?:&(?:amp|quot|apos|lt|gt|#\\d+|#x[\\da-f]+);${characters})*`;
+};
+/** Values that hold quotation marks stand in apostrophes. */
+const ATTRIBUTE = `\\s+[\\w.:-]+=(?:"${textWithout('"')}"|'${textWithout("'")}')`;
 
-/** One tag, and the blanks before it. Hardly any of Live's elements holds a text. */
-const TAG = new RegExp(`\\s*<(/?)([\\w.:-]+)(?:${ATTRIBUTE.source})*\\s*(/?)>`, "iy");
+/** One tag, and the text before it, which is hardly ever more than blanks. */
+const TAG = new RegExp(`${textWithout("")}<(/?)([\\w.:-]+)(?:${ATTRIBUTE})*\\s*(/?)>`, "iy");
 
-/** Whether a text is a row of whole elements, as they may stand in a set. */
+const DECLARATION = /^<\?xml [^>]*\?>/;
+
+/** Whether a text is a row of whole elements, as they may stand in a set, or a whole set. */
 export function isWellFormed(text: string): boolean {
 	const open: string[] = [];
-	TAG.lastIndex = 0;
-	let end = 0;
+	let end = DECLARATION.exec(text)?.[0].length ?? 0;
+	TAG.lastIndex = end;
 	for (let tag = TAG.exec(text); tag; tag = TAG.exec(text)) {
 		const [, isClosing, name = "", isWhole] = tag;
 		if (isClosing) {

@@ -91,7 +91,7 @@ interface LeftOutStem {
 export function buildGoldLaneAssignmentPlan(
 	stemDeepAnalysis: { readonly stems: readonly StemToPlace[]; readonly skippedStems: readonly SkippedStem[] },
 	{ songs }: Pick<TimelinePlan, "songs">,
-	{ warpEnabled }: { warpEnabled: boolean },
+	{ warpEnabled = false }: { warpEnabled?: boolean } = {},
 ): LaneAssignmentPlan {
 	const { clips, leftOut } = shareOutLanes(stemDeepAnalysis.stems, songs, warpEnabled);
 	const unassigned = leftOut.map(describeLeftOutStem);

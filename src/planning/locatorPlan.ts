@@ -45,8 +45,8 @@ export interface SectionLocator {
 	type: "section";
 	songId: string;
 	sectionName: string;
-	/** As AbleSet shows it. */
-	clipName: string;
+	/** As AbleSet shows it. The plans of older exports lack it. */
+	clipName?: string;
 	name: string;
 	beat: number;
 	confidence: number;

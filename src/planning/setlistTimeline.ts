@@ -78,7 +78,7 @@ export interface TimelineOptions {
 	gapBars?: number;
 	startBeat?: number;
 	/** The meters that the set is written in. A song that is missing here is written in its own. */
-	meterPlan: { readonly songMeters: readonly Pick<SongMeterEntry, "songId" | "meter">[] };
+	meterPlan?: { readonly songMeters: readonly Pick<SongMeterEntry, "songId" | "meter">[] };
 }
 
 /**
@@ -87,7 +87,11 @@ export interface TimelineOptions {
  */
 export function buildGoldTimeline(
 	{ songs: rows }: { readonly songs: readonly SongToPlace[] },
-	{ gapBars = DEFAULT_TIMELINE_GAP_BARS, startBeat = 1, meterPlan }: TimelineOptions,
+	{
+		gapBars = DEFAULT_TIMELINE_GAP_BARS,
+		startBeat = 1,
+		meterPlan = { songMeters: [] },
+	}: TimelineOptions = {},
 ): TimelinePlan {
 	const writtenMeters = new Map(meterPlan.songMeters.map(({ songId, meter }) => [songId, meter]));
 	const songs: TimelineSong[] = [];

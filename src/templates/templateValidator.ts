@@ -50,8 +50,7 @@ const signalTracks = [
 	["ltc_main", "LTC"],
 ] as const;
 
-/** Slots of a whole song's mix: beside its stems, a show can do without them. */
-export const NON_BLOCKING_OPTIONAL_SLOTS: ReadonlySet<string> = new Set([
+const NON_BLOCKING_OPTIONAL_SLOTS: ReadonlySet<string> = new Set([
 	"Master",
 	"Full Mix",
 	"FullMix",
@@ -59,6 +58,11 @@ export const NON_BLOCKING_OPTIONAL_SLOTS: ReadonlySet<string> = new Set([
 	"Stereo Mix",
 	"Mixdown",
 ]);
+
+/** Whether a slot is that of a whole song's mix: beside its stems, a show can do without it. */
+export function isNonBlockingOptionalSlot(slot: string): boolean {
+	return NON_BLOCKING_OPTIONAL_SLOTS.has(slot.trim());
+}
 
 const miscInSimpleTemplate =
 	"Misc-Dateien brauchen noch eine Entscheidung. LISTEN ONLY ist im einfachen Default-Template nicht erforderlich.";
@@ -155,7 +159,7 @@ function checkStems(stems: readonly RoutedStem[], routing: Routing, { blockers, 
 			if (route.targetType === "group" && slot !== "Misc" && !isOn(groupOf(route, routing))) {
 				addOnce(blockers, `Importierter StemSlot ${slot} hat kein aktives Ziel.`);
 			}
-		} else if (NON_BLOCKING_OPTIONAL_SLOTS.has(slot.trim())) {
+		} else if (isNonBlockingOptionalSlot(slot)) {
 			addOnce(warnings, `Optionaler StemSlot "${slot}" ohne Routing übersprungen: ${fileOf(stem)}.`);
 		} else if (slot !== "Ignore") {
 			// One line for each stem, so that their number shows.

@@ -47,8 +47,7 @@ function whyNotWritten(xml: string, trackPath: string): SkipRecord {
 		const hasContainer = countTag(track.xml, "AutomationEnvelopes") > 0;
 		return { reason: hasContainer ? "envelopes_inner_missing" : "envelopes_container_missing", trackPath };
 	}
-	const [groupName = "", child] = trackPath.split("/");
-	if (child && !findTrackByName(tracks, groupName, "GroupTrack"))
-		return { reason: "group_not_found", groupName };
-	return { reason: "track_not_found", trackPath };
+	const [groupName = "", child] = trackPath.split("/").map((part) => part.trim());
+	const lacksGroup = child && !findTrackByName(tracks, groupName, "GroupTrack");
+	return lacksGroup ? { reason: "group_not_found", groupName } : { reason: "track_not_found", trackPath };
 }

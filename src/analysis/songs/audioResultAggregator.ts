@@ -57,8 +57,7 @@ export function aggregateSong(
 		keyMode: key.keyMode,
 		keyConfidence: key.confidence,
 		keyVotes: key.votes,
-		durationSeconds:
-			lengthOfSong(results.map((result) => ({ ...result, role: tempoRoleOf(result) }))) || null,
+		durationSeconds: pickSongDuration(results),
 		sections: pickSongSections(music, tempo.bpm),
 		integratedLufs: loudness.integratedLufs,
 		loudnessStemCount: loudness.stemCount,
@@ -183,6 +182,10 @@ export function snapBpmToHalfStep(rawBpm: unknown): number | null {
 function inCountingOctave(bpm: number): number {
 	if (bpm >= 40 && bpm < 70) return bpm * 2;
 	return bpm > 180 && bpm <= 260 ? bpm / 2 : bpm;
+}
+
+export function pickSongDuration(results: readonly StemResult[]): number | null {
+	return lengthOfSong(results.map((result) => ({ ...result, role: tempoRoleOf(result) }))) || null;
 }
 
 /** Bars are those of a tempo, so the stem that was heard nearest to the song's has its sections. */

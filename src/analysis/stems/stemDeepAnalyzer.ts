@@ -140,12 +140,15 @@ function readStems({ setlist }: ProjectModel): Map<string, AudioMetadata> {
 }
 
 function findPresentStems(song: SongModel, audioOfStems: ReadonlyMap<string, AudioMetadata>): SongStem[] {
-	const { stemAssignments } = song;
-	const isOnlyStem = stemAssignments.filter(({ filePath }) => isPlayable(extOf(filePath))).length === 1;
-	return stemAssignments.flatMap((stem) => {
+	const isOnlyStem = countAudioStems(song) === 1;
+	return song.stemAssignments.flatMap((stem) => {
 		const file = audioOfStems.get(stem.id);
 		return file ? [{ stem, muted: stem.muted, file, ...classifyRole(stem, song, isOnlyStem) }] : [];
 	});
+}
+
+export function countAudioStems({ stemAssignments }: Pick<SongModel, "stemAssignments">): number {
+	return stemAssignments.filter(({ filePath }) => isPlayable(extOf(filePath))).length;
 }
 
 function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boolean): StemDeepRow {

@@ -122,6 +122,15 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
 });
 
+test("a copy that somebody made longer is read anew when its source is gone", () => {
+	const drums = stem("Drums.wav");
+	const placeDrums = () => place(drums).copies.get(drums.id) ?? expect.fail("no copy");
+	const { path, audio } = placeDrums();
+	rmSync(drums.filePath);
+	writeFileSync(path, wavFile({ data: Buffer.alloc(9600, "Drums") }));
+	expect(placeDrums()).toMatchObject({ path, audio: { durationSeconds: 2 * (audio.durationSeconds ?? 0) } });
+});
+
 test.each<[string, (one: string, other: string) => void]>([
 	[
 		"names were swapped",

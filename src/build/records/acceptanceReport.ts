@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { makeId, nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
+import { fillRecord, type RecordInput } from "../../core/records.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { textOf, writeBoth } from "./projectRecords.ts";
 
@@ -66,6 +67,37 @@ interface BuildReports {
 
 type Fields = Record<string, unknown>;
 
+/** A report with the given members, and what holds for a show of which nothing is known. */
+export function createAcceptanceReport(input: RecordInput<AcceptanceReport> = {}): AcceptanceReport {
+	return fillRecord<AcceptanceReport>(
+		{
+			id: makeId("acceptance"),
+			projectId: null,
+			buildId: null,
+			generatedAt: nowIso(),
+			status: "manual_required",
+			buildMode: "assisted_only",
+			alsStatus: "none",
+			templateHealthStatus: "unknown",
+			m4lPackageStatus: "manual_required",
+			localVerifyStatus: "pending",
+			remoteStatus: "pending_remote",
+			alsWriteStatus: "skipped",
+			alsWriteExperimental: false,
+			m4lVerifyPending: true,
+			bundledTemplateUsed: false,
+			defaultTemplateStatus: "unknown",
+			issueSummary: { blockers: 0, warnings: 0, infos: 0, total: 0 },
+			manualRequiredSteps: [],
+			blockers: [],
+			warnings: [],
+			infos: [],
+			nextSteps: [],
+		},
+		input,
+	);
+}
+
 /** Sums up the project's reports, and files the sum beside them. */
 export function generateAcceptanceReport(
 	projectPath: string,
@@ -103,17 +135,14 @@ function sumUp(reports: BuildReports, options: AcceptanceOptions): AcceptanceRep
 		warnings: findings.filter(({ severity }) => severity === "warning"),
 		infos: findings.filter(({ severity }) => severity !== "blocker" && severity !== "warning"),
 	};
-	return {
-		id: makeId("acceptance"),
+	return createAcceptanceReport({
 		projectId: options.projectId ?? textOf(manifest?.projectId),
 		buildId: options.buildId ?? textOf(manifest?.buildId),
-		generatedAt: nowIso(),
 		status: overallStatus(lists),
-		buildMode: textOf(manifest?.buildMode) ?? "assisted_only",
+		buildMode: textOf(manifest?.buildMode),
 		...statuses,
-		alsWriteStatus: textOf(manifest?.alsWriteStatus) ?? textOf(setWrite?.status) ?? "skipped",
+		alsWriteStatus: textOf(manifest?.alsWriteStatus) ?? textOf(setWrite?.status),
 		alsWriteExperimental: Boolean(manifest?.experimentalAlsWriteEnabled ?? setWrite?.experimental),
-		m4lVerifyPending: true,
 		bundledTemplateUsed: manifest?.templateSource === "bundled_default",
 		defaultTemplateStatus: statuses.templateHealthStatus,
 		issueSummary: {
@@ -124,7 +153,7 @@ function sumUp(reports: BuildReports, options: AcceptanceOptions): AcceptanceRep
 		},
 		...lists,
 		nextSteps: NEXT_STEPS,
-	};
+	});
 }
 
 function overallStatus({

@@ -1,5 +1,9 @@
 import { statSync } from "node:fs";
-import { collectForbiddenDeviceUsage, FORBIDDEN_DEVICE_TAGS } from "../../compiler/structure.ts";
+import {
+	collectForbiddenDeviceUsage,
+	FORBIDDEN_DEVICE_TAGS,
+	findSoundcheck,
+} from "../../compiler/structure.ts";
 import type { OpenSets } from "../../live-set/openSets.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
 import { sha256File } from "../../services/digest.ts";
@@ -53,6 +57,20 @@ export function scanForbiddenDevicesInAls(path: string, sets: OpenSets) {
 		})),
 		finalAlsRemainingDeviceCount: remainingDeviceCount,
 		finalAlsForbiddenDeviceCount: remainingDeviceCount,
+	};
+}
+
+export type SoundcheckScan = ReturnType<typeof scanSoundcheckInAls>;
+
+/** Looks in a written set for the tracks of the soundcheck. */
+export function scanSoundcheckInAls(path: string, sets: OpenSets) {
+	const tracks = readTracks(path, sets);
+	const { soundcheckGroupPresent, soundcheckChildTracksPresent } = findSoundcheck(tracks ?? []);
+	return {
+		soundcheckFinalXmlScanPerformed: tracks !== null,
+		soundcheckGroupPresentInFinalAls: soundcheckGroupPresent,
+		soundcheckChildTracksPresentInFinalAls: soundcheckChildTracksPresent,
+		failedBecauseSoundcheckPresent: soundcheckGroupPresent,
 	};
 }
 

@@ -8,9 +8,11 @@ import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { tell } from "../../core/messages.ts";
 import { type BuildSettings, createProjectModel } from "../../core/project/projectModel.ts";
 import { createSongModel } from "../../core/project/songModel.ts";
-import { readAlsXml } from "../../live-set/setFile.ts";
+import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
+import { collectTopLevelTracks, findTrackByName } from "../../live-set/tracks.ts";
 import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { readJsonFromGigLoom } from "../../services/projectFiles.ts";
+import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
 import { DEFAULT_TEMPLATE_PATH } from "../../templates/templatePathHints.ts";
 import { generateProjectArtifacts } from "../projectGenerator.ts";
 
@@ -93,6 +95,26 @@ test.each<[BuildSettings, string[]]>([
 	expect(listContents()).toEqual(contents);
 	const [backup = ""] = readdirSync(join(projectPath, "Backups"));
 	expect(readFileSync(join(projectPath, "Backups", backup), "utf8")).toBe(LAST_SET);
+});
+
+test("a set for a local trial must not keep a soundcheck", () => {
+	const reference = readAlsXml(getBundledDefaultTemplateAssetPath());
+	const soundcheck = findTrackByName(collectTopLevelTracks(reference), "SOUNDCHECK");
+	if (!soundcheck) throw new Error("The template has lost its soundcheck.");
+	const { start, xml } = soundcheck;
+	const referenceAlsPath = join(folder, "Two soundchecks.als");
+	writeFileSync(referenceAlsPath, packAlsXml(reference.slice(0, start) + xml + reference.slice(start)));
+	exportSong({ fullBuildMode: "mvp_local", referenceAlsPath });
+	expect(readJsonFromGigLoom(projectPath, "als-write-report.json")).toMatchObject({
+		blockedStage: "structure_clean",
+		failureCode: "failed_mvp_soundcheck_not_removed",
+	});
+	expect(readJsonFromGigLoom(projectPath, "structure-clean-report.json")).toMatchObject({
+		removedSoundcheckTrackCount: 12,
+		soundcheckGroupPresentInFinalAls: true,
+		failedBecauseSoundcheckPresent: true,
+	});
+	expect(readFileSync(alsPath, "utf8")).toBe(LAST_SET);
 });
 
 test("an analysis alone leaves the set as it is", () => {

@@ -8,7 +8,11 @@ import { applyEdits } from "../../live-set/textEdits.ts";
 import { countDanglingPointeeRefs, validateDeviceTrackHost } from "../../writers/midiDevices/hostCheck.ts";
 import { resolveSectionControl } from "../../writers/midiDevices/profiles.ts";
 import { planSceneClipsForDevice } from "../../writers/midiDevices/sceneClips.ts";
-import { portRouting, writeMidiDeviceTracks } from "../../writers/midiDevices/tracks.ts";
+import {
+	type MidiDeviceTrack,
+	portRouting,
+	writeMidiDeviceTracks,
+} from "../../writers/midiDevices/tracks.ts";
 import type { SetToComplete } from "./lastSteps.ts";
 
 export type MidiDevicesReport =
@@ -35,20 +39,9 @@ export function addMidiDevices(
 	}
 }
 
-function applyMidiDeviceTracksToAls(
-	{ project, show, workingAlsPath }: SetToComplete,
-	sets: OpenSets,
-): MidiDevicesReport {
-	const { generatedClips: sectionClips } = buildMidiControlPlan(show, project.buildSettings);
-	const sections = { show, sectionClips, songs: project.setlist.songs };
-	const devices = (project.buildSettings.midiDevices ?? [])
-		.filter(({ name }) => name.trim())
-		.map((device) => ({
-			name: device.name,
-			output: portRouting(device.port, device.channel),
-			cc: resolveSectionControl(device).cc,
-			sceneClips: planSceneClipsForDevice(device, sections),
-		}));
+function applyMidiDeviceTracksToAls(request: SetToComplete, sets: OpenSets): MidiDevicesReport {
+	const { workingAlsPath } = request;
+	const devices = buildMidiDeviceConfigs(request);
 	if (devices.length === 0) return { applied: false, reason: "no_devices" };
 
 	const { xml, tracks } = sets.read(workingAlsPath);
@@ -58,5 +51,19 @@ function applyMidiDeviceTracksToAls(
 	const { problems } = validateDeviceTrackHost(written, countDanglingPointeeRefs(xml));
 	if (problems.length > 0) throw new Error(`Live would refuse the set: ${problems.join(", ")}`);
 	sets.write(workingAlsPath, fitPartsToSet(written));
-	return { applied: true, deviceCount: devices.length, clipCount: devices.length * sectionClips.length };
+	const clips = devices.flatMap(({ sceneClips }) => sceneClips);
+	return { applied: true, deviceCount: devices.length, clipCount: clips.length };
+}
+
+function buildMidiDeviceConfigs({ project, show }: SetToComplete): MidiDeviceTrack[] {
+	const { generatedClips: sectionClips } = buildMidiControlPlan(show, project.buildSettings);
+	const sections = { show, sectionClips, songs: project.setlist.songs };
+	return (project.buildSettings.midiDevices ?? [])
+		.filter(({ name }) => name.trim())
+		.map((device) => ({
+			name: device.name,
+			output: portRouting(device.port, device.channel),
+			cc: resolveSectionControl(device).cc,
+			sceneClips: planSceneClipsForDevice(device, sections),
+		}));
 }

@@ -148,11 +148,7 @@ function countBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): R
 
 /** What the set played before it got the clips: samples of other shows would sound in this one. */
 function inspectSamples(xml: string, stems: readonly StemDeepRow[]) {
-	const samples = Array.from(findTagBlocks(xml, "SampleRef"), ({ content }, index) => ({
-		index,
-		path: decodeXml(readAttrValue(content, "Path") ?? "") || null,
-		relativePath: decodeXml(readAttrValue(content, "RelativePath") ?? "") || null,
-	}));
+	const samples = extractSampleRefs(xml);
 	const ownPaths = new Set(stems.flatMap(({ filePath, relativePath }) => [filePath, relativePath]));
 	const isAnalysis = (path: string | null) => path !== null && isAnalysisFile(path);
 	const isForeign = (path: string | null) => path !== null && !ownPaths.has(path);
@@ -168,15 +164,21 @@ function inspectSamples(xml: string, stems: readonly StemDeepRow[]) {
 	};
 }
 
+function extractSampleRefs(xml: string) {
+	return Array.from(findTagBlocks(xml, "SampleRef"), ({ content }, index) => ({
+		index,
+		path: decodeXml(readAttrValue(content, "Path") ?? "") || null,
+		relativePath: decodeXml(readAttrValue(content, "RelativePath") ?? "") || null,
+	}));
+}
+
 /** On tour every file plays as it was recorded, unless the user wants clips that follow the tempo. */
 function describeWarp(
 	xml: string,
 	warpEnabled: boolean,
 	written: readonly ClipFileRef[],
 ): Partial<CompileReport> {
-	const warpedBefore = Array.from(findTagBlocks(xml, "AudioClip")).filter(
-		({ content }) => readAttrValue(content, "IsWarped") === "true",
-	).length;
+	const warpedBefore = countWarpedAudioClips(xml);
 	if (warpEnabled) {
 		const warped = written.filter((clip) => isWarped(clip.targetParentGroupName, warpEnabled));
 		return {
@@ -193,4 +195,10 @@ function describeWarp(
 			touringWarpOffViolation: `${warpedBefore} AudioClips still have IsWarped="true" — touring requirement violated`,
 		}),
 	};
+}
+
+function countWarpedAudioClips(xml: string): number {
+	return Array.from(findTagBlocks(xml, "AudioClip")).filter(
+		({ content }) => readAttrValue(content, "IsWarped") === "true",
+	).length;
 }

@@ -4,7 +4,7 @@ import { buildMidiControlPlan, buildStructuralFallbackSections } from "./section
 
 /** Name, start and end of every clip. */
 function planSections(songs: readonly SongOfShow[]) {
-	const { generatedClips } = buildMidiControlPlan(planShow(songs), {});
+	const { generatedClips } = buildMidiControlPlan(planShow(songs));
 	return generatedClips.map(({ name, startBeat, durationBeats }) => {
 		return [name, startBeat, startBeat + durationBeats];
 	});
@@ -14,10 +14,16 @@ const section = (name: string, startSeconds: number) => {
 	return { name, startSeconds, endSeconds: startSeconds + 20, confidence: 1, source: "user" };
 };
 
+test("sections of older plans are called as their locators are", () => {
+	const show = planShow([{ bpm: 120, sections: [section("Verse 1", 20)] }]);
+	for (const locator of show.locatorPlan.locatorPlan) if (locator.type === "section") delete locator.clipName;
+	expect(buildMidiControlPlan(show).generatedClips.map(({ name }) => name)).toEqual(["Intro", "VERSE 1"]);
+});
+
 test("a song's sections follow each other, from its first beat to its last bar", () => {
 	const sections = [section("VERSE 1", 20), section("pre-chorus", 40)];
 	const show = planShow([{ bpm: 120, sections: [...sections, section("Ending", 160)] }]);
-	const { generatedClips, skippedControls } = buildMidiControlPlan(show, {});
+	const { generatedClips, skippedControls } = buildMidiControlPlan(show);
 	expect(
 		generatedClips.map(({ name, startBeat, durationBeats, color, notes }) => {
 			return [name, startBeat, durationBeats, color, notes[0]?.pitch];

@@ -94,7 +94,7 @@ const OTHER_PITCH = 60;
 
 export function buildMidiControlPlan(
 	{ songDeepAnalysis, timelinePlan, locatorPlan }: PlannedShow,
-	{ sectionConfidenceThreshold = 0.5 }: { readonly sectionConfidenceThreshold?: number },
+	{ sectionConfidenceThreshold = 0.5 }: { readonly sectionConfidenceThreshold?: number } = {},
 ): MidiControlPlan {
 	const { songs } = timelinePlan;
 	const locators = groupBy(locatorPlan.locatorPlan, ({ songId }) => songId);
@@ -137,7 +137,7 @@ function markSections(
 				? [
 						{
 							startBeat: locator.beat,
-							name: locator.clipName,
+							name: locator.clipName ?? locator.sectionName,
 							source: "section_analysis",
 							confidence: locator.confidence,
 						},
@@ -192,13 +192,19 @@ function planClips(songId: string, songEnd: number, marks: readonly SectionMark[
 			name,
 			startBeat,
 			durationBeats,
-			color: findByWord(SECTION_COLORS, name) ?? OTHER_COLOR,
-			notes: [
-				{ pitch: findByWord(SECTION_PITCHES, name) ?? OTHER_PITCH, velocity: 100, startBeat, durationBeats },
-			],
+			color: sectionTypeColor(name),
+			notes: [{ pitch: sectionPitch(name), velocity: 100, startBeat, durationBeats }],
 			source,
 			confidence,
 		}));
+}
+
+function sectionTypeColor(name: string): number {
+	return findByWord(SECTION_COLORS, name) ?? OTHER_COLOR;
+}
+
+function sectionPitch(name: string): number {
+	return findByWord(SECTION_PITCHES, name) ?? OTHER_PITCH;
 }
 
 function findByWord(table: ReadonlyMap<string, number>, name: string): number | undefined {

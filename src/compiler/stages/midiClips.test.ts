@@ -25,7 +25,7 @@ function compile(options: CompileOptions = {}) {
 }
 
 test("sections become clips with a note from end to end; an unsure one leaves its place empty", () => {
-	const plan = buildMidiControlPlan(show, {});
+	const plan = buildMidiControlPlan(show);
 	const generatedClips = plan.generatedClips.map((clip) =>
 		clip.name === "Verse 2" ? { ...clip, confidence: 0.55 } : clip,
 	);
@@ -57,7 +57,7 @@ test.each([
 	[{ notes: [{ pitch: 128, velocity: 100, startBeat: 4, durationBeats: 1 }] }, "failed_midi_note_invalid"],
 	[{ type: "loop_marker", targetTrack: "LOOP MARKER" }, undefined],
 ])("a plan from outside with %o: %s", (changes, reason) => {
-	const plan = buildMidiControlPlan(show, {});
+	const plan = buildMidiControlPlan(show);
 	const generatedClips = plan.generatedClips.slice(0, 1).map((clip) => ({ ...clip, ...changes }));
 	const { report } = compile({ midiControlPlan: { ...plan, generatedClips } });
 	expect(report.failedClips?.map((clip) => clip.reason)).toEqual(reason ? [reason] : []);

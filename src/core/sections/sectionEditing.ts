@@ -221,8 +221,15 @@ export function stepSeconds(bpm: number | null, meterBeats: number): number | nu
 	return beat && beat * handSetUnit(meterBeats);
 }
 
-function snapToBeat(seconds: number, bpm: number | null, meterBeats: number): number {
-	const step = stepSeconds(bpm, meterBeats);
+export function snapToBeat(seconds: number, bpm: number | null, meterBeats: number): number {
+	return snapTo(stepSeconds(bpm, meterBeats), seconds);
+}
+
+export function snapToBar(seconds: number, bpm: number | null, meterBeats: number): number {
+	return snapTo(barSeconds(bpm, meterBeats), seconds);
+}
+
+function snapTo(step: number | null, seconds: number): number {
 	return Math.max(0, step ? Math.round(seconds / step) * step : seconds) || 0;
 }
 

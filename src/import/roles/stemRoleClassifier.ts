@@ -48,12 +48,21 @@ export function classifyStemRoleWithContext({
 }): StemRoleClassification {
 	const own = findRole(fileName);
 	if (own) return own;
-	// "Playbacks/Synths" are synths.
-	const folder = folderPath?.split("/").map(findRole).findLast(Boolean);
+	const folder = detectFolderRole(folderPath ?? "");
 	if (folder) return { ...folder, confidence: "medium", confidenceReason: "folder_path_hint" };
-	return / (?:19|20)\d\d /.test(roleText(fileName))
+	return looksLikeMasterByYearHeuristic(fileName)
 		? musicRole("Master", "year_pattern_implies_master_song_file", "medium")
 		: musicRole("MidHighs", "no_alias_match_default_midhighs", "medium");
+}
+
+/** "Playbacks/Synths" are synths. */
+function detectFolderRole(folderPath: string): StemRoleClassification | null | undefined {
+	return folderPath.split("/").map(findRole).findLast(Boolean);
+}
+
+/** "Home 2024" is a finished song. */
+function looksLikeMasterByYearHeuristic(fileName: string): boolean {
+	return / (?:19|20)\d\d /.test(roleText(fileName));
 }
 
 export function getRoleAliases(): typeof ROLE_ALIASES {

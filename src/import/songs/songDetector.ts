@@ -118,6 +118,11 @@ export function detectSongs(
 	});
 }
 
+/** The same for a file without its neighbours. */
+export function parseSongInfo(filePath: string): SongInfo {
+	return detectSongs([{ path: filePath, seconds: 0, bytes: 0 }])[0] as SongInfo;
+}
+
 /**
  * A title that comes twice with the same files is two songs: "Home (Key of G)" and "Home (Key of A)", "01 Home" and
  * "12 Home". But "01 Home Kick" and "02 Home Bass" are one.

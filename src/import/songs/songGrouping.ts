@@ -94,11 +94,13 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 /** The positions of names that are spelled alike. */
 export function clusterBySimilarity(
 	names: readonly string[],
-	{ threshold = DEFAULT_NAME_SIMILARITY_THRESHOLD, ...options }: NameOptions & { threshold?: number } = {},
+	{
+		threshold = DEFAULT_NAME_SIMILARITY_THRESHOLD,
+		boilerplate = learnBoilerplateTokens(names),
+	}: NameOptions & { threshold?: number } = {},
 ): number[][] {
-	return joinAlike([...names.keys()], (a, b) => {
-		return nameSimilarity(names[a] ?? "", names[b] ?? "", options) >= threshold;
-	});
+	const slugs = names.map((name) => normalizeForGroup(name, { boilerplate }));
+	return joinAlike([...names.keys()], (a, b) => slugSimilarity(slugs[a] ?? "", slugs[b] ?? "") >= threshold);
 }
 
 /** Sets of items that are alike, directly or through others; the earliest item stands first. */

@@ -20,8 +20,8 @@ beforeEach(() => {
 const names = () => presets.listPresets().map(({ name }) => name);
 
 test("a new folder has four presets, and later only what the user keeps", () => {
-	expect(names()).toHaveLength(4);
 	const small = presets.loadPreset(SMALL);
+	expect(names()).toHaveLength(4);
 	expect(small).toMatchObject({
 		type: "template_routing",
 		validationSettings: null,

@@ -33,12 +33,16 @@ export function createPresetManager(options: { userDataPath?: string; projectPat
 		return readdirSync(storageRoot ?? "").filter((name) => !name.startsWith("."));
 	}
 
+	/** A new folder gets the standard presets. */
+	function fillEmptyFolder(): void {
+		if (listFiles().length > 0) return;
+		const presets = createDefaultPresets();
+		for (const preset of presets) write(preset.id, preset);
+		writeIndex(presets.map(toPresetSummary));
+	}
+
 	function listPresets(): PresetSummary[] {
-		if (listFiles().length === 0) {
-			const presets = createDefaultPresets();
-			for (const preset of presets) write(preset.id, preset);
-			writeIndex(presets.map(toPresetSummary));
-		}
+		fillEmptyFolder();
 		const index = read(INDEX);
 		return isRecord(index) && Array.isArray(index.presets) ? index.presets : rebuildIndex();
 	}
@@ -50,6 +54,7 @@ export function createPresetManager(options: { userDataPath?: string; projectPat
 	}
 
 	function loadPreset(id: string): PresetModel | null {
+		fillEmptyFolder();
 		const content = isPresetId(id) ? read(id) : null;
 		// Its file's name is what it is found by.
 		return isRecord(content) ? createPresetModel({ ...content, id }) : null;
@@ -82,6 +87,7 @@ export function createPresetManager(options: { userDataPath?: string; projectPat
 	function exportPreset(id: string, targetPath: string): { ok: true; path: string } {
 		if (!targetPath) throw new Error("export target path missing");
 		if (!isPresetId(id)) throw new Error(`Not a preset's id: ${id}`);
+		fillEmptyFolder();
 		copyFileSync(fileOf(id), targetPath);
 		return { ok: true, path: targetPath };
 	}

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test } from "vitest";
@@ -37,6 +37,16 @@ test.each([
 	expect(answer).toMatchObject({ status, ok: status === "open_requested", path: projectAlsPath });
 	expect(opened).toEqual(paths.map((path) => join(project, path)));
 	expect(await desk.ask(openStatus, {})).toEqual(answer);
+});
+
+test.each([
+	["Tour.ALS", "Broken.als"],
+	["Broken.als", "Tour.ALS"],
+])("of several sets, the newest is the project's: %s", async (newest, older) => {
+	utimesSync(join(project, older), 1, 1);
+	utimesSync(join(project, newest), 2, 2);
+	const path = await desk.ask(requests.findProjectSet, { projectPath: project });
+	expect(path).toBe(join(project, newest));
 });
 
 test("only a project's folder is opened, nothing else that has a path", async () => {

@@ -77,7 +77,7 @@ export function tabMidi(
 
 function deviceRow(device: MidiDeviceEntry, isShown: boolean): TemplateResult {
 	const { id, name, port, channel } = device;
-	const facts = [getProfile(device).label, ...(port ? [port] : []), `Ch ${channel}`];
+	const facts = [getProfile(device.profileId).label, ...(port ? [port] : []), `Ch ${channel}`];
 	return html`
 		<div class="row">
 			${icon("note", { tone: isShown ? "accent-text" : "faint" })}
@@ -105,7 +105,7 @@ function deviceDetails(device: MidiDeviceEntry, outputs: readonly string[]): Tem
 		options: [...MIDI_DEVICE_PROFILES.keys()],
 		value: device.profileId,
 		choose: (profileId) => changeDevice(device, { profileId }),
-		format: (profileId) => getProfile({ profileId }).label,
+		format: (profileId) => getProfile(profileId).label,
 	});
 	const controller = numberField(
 		(entry) => setController(device, entry),
@@ -122,7 +122,7 @@ function deviceDetails(device: MidiDeviceEntry, outputs: readonly string[]): Tem
 		choose: (chosen) => changeDevice(device, { channel: Number(chosen) }),
 		format: (chosen) => `Ch ${chosen}`,
 	});
-	const hasOwnController = getProfile(device).ccConfigurable;
+	const hasOwnController = getProfile(device.profileId).ccConfigurable;
 	return html`
 		<div class="card">
 			${detailRow(t("midi.device.name"), name, "midi-device")}

@@ -20,7 +20,10 @@ import { createBlocker, createWarning, findIssues, type IssueRow } from "./planI
 import type { PlanMarker, PlanSong, PlanTempoEvent } from "./planSongs.ts";
 import type { SectionClipPlan } from "./sectionClipPlans.ts";
 
-/** What an export is going to do, and everything that speaks against it. */
+/**
+ * What an export is going to do, and everything that speaks against it. It gives files their places and goes into the
+ * records; the set follows the timeline, lanes and locators of `PlannedShow`.
+ */
 export interface BuildPlan {
 	/** False when planning itself failed; whether an export may go on is up to the blockers. */
 	ok?: boolean;

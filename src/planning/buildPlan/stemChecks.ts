@@ -9,7 +9,7 @@ import {
 	isSkeletonBuildableSong,
 	isTechnicalStem,
 } from "../../import/songs/songArrangement.ts";
-import { NON_BLOCKING_OPTIONAL_SLOTS } from "../../templates/templateValidator.ts";
+import { isNonBlockingOptionalSlot } from "../../templates/templateValidator.ts";
 import { createBlocker, createWarning, findIssues, type IssueRow, type IssueSubject } from "./planIssues.ts";
 import type { SongRow } from "./planSongs.ts";
 import type { PlannedStem, RoutingOutcome, RoutingRules } from "./stemRouting.ts";
@@ -99,7 +99,7 @@ export function explainMissingTarget(
 		slot === "Misc" &&
 		(templateStructureMode === "simple_base_template" ||
 			(isUnderReview && !validationSettings.blockBuildOnUnroutedMisc));
-	const isOptional = !isMisc && NON_BLOCKING_OPTIONAL_SLOTS.has(slot.trim());
+	const isOptional = !isMisc && isNonBlockingOptionalSlot(slot);
 	const isNeeded = !isMisc && !isOptional;
 	const lacksRoute = targetType === "missing";
 	const lacksGroup = targetType === "group";

@@ -1,5 +1,6 @@
 import { findCoveredMixes } from "../../analysis/stems/fullMix.ts";
 import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
+import { countAudioStems } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { classifyRole, type StemRole } from "../../analysis/stems/stemRoles.ts";
 import type { Issue } from "../../core/issues.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
@@ -87,12 +88,11 @@ export function placeStems(song: SongRow, rules: RoutingRules) {
 
 /** The order in which the build gives out lanes: last come stems that it leaves out of the set anyway. */
 function inLaneOrder({ model }: SongRow): PlannedStem[] {
-	const formats = model.stemAssignments.map(formatOf);
-	const isOnlyStem = formats.filter(isPlayable).length === 1;
-	const stems = model.stemAssignments.map((stem, index) => ({
+	const isOnlyStem = countAudioStems(model) === 1;
+	const stems = model.stemAssignments.map((stem) => ({
 		stem,
 		slot: stem.assignedStemSlot ?? stem.detectedRole,
-		format: formats[index] ?? "",
+		format: formatOf(stem),
 		role: classifyRole(stem, model, isOnlyStem).role,
 		muted: stem.muted,
 	}));

@@ -10,7 +10,7 @@ import {
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
-import { clickInShow, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { clickInShow, type SetlistSong, type SetlistStem, type SongOptions } from "./setlistSong.ts";
 import { levelInShow, muteOf, silentStems } from "./songMix.ts";
 import { musicStems } from "./songsToAnalyse.ts";
 
@@ -46,11 +46,12 @@ export function buildProjectModel({
 	return project;
 }
 
+/** Its type names every option, so that the compiler misses one that is left out. */
 function buildSongModel(
 	setlistSong: SetlistSong,
 	hasPrevious: boolean,
 	{ songGapBars, autoMixStems }: ProjectSettings,
-): SongModel {
+): SongModel & Record<keyof SongOptions, unknown> {
 	const song = migrateSongFlagsToSeconds(setlistSong);
 	const { id, name, bpm, bpmSource, key, keySource, timeSignature, durationSeconds, sections } = song;
 	return {

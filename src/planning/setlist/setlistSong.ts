@@ -71,7 +71,7 @@ export interface SetlistSong extends SongOptions {
 }
 
 /** What the user sets for a song and its sections. The build reads it as it stands here. */
-type SongOptions = Partial<
+export type SongOptions = Partial<
 	Pick<
 		SongModel,
 		| "timeSignatureSource"

@@ -1,5 +1,6 @@
 import { findMaxIdInUse, readNextPointeeId } from "../../live-set/ids.ts";
 import { collectTagValueInts } from "../../live-set/tagBlocks.ts";
+import { isWellFormed } from "../../live-set/wellFormed.ts";
 
 /** Why Live would refuse a set that got tracks. `baselineDangling` is the number of such references before. */
 export function validateDeviceTrackHost(
@@ -11,7 +12,7 @@ export function validateDeviceTrackHost(
 	const nextId = readNextPointeeId(xml) ?? null;
 	const groupIds = new Set(collectTagValueInts(xml, "GroupTrack", "Id"));
 	const orphans = collectTagValueInts(xml, "TrackGroupId").filter((id) => id !== -1 && !groupIds.has(id));
-	const problems: string[] = [];
+	const problems = isWellFormed(xml) ? [] : ["xml_not_well_formed"];
 	if (dangling > 0) problems.push(`dangling_pointee_refs:+${dangling}`);
 	if (nextId === null || nextId <= highestId) problems.push(`next_pointee_too_low:${nextId}<=${highestId}`);
 	if (orphans.length > 0) problems.push(`orphan_track_group_refs:${orphans.length}`);

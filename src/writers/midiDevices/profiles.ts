@@ -26,18 +26,25 @@ const USUAL_SCENE_COUNT = 8;
 
 type Device = Pick<MidiDeviceEntry, "profileId" | "cc" | "sceneCount">;
 
-export function getProfile({ profileId }: Pick<Device, "profileId">): MidiDeviceProfile {
+export function getProfile(profileId: string): MidiDeviceProfile {
 	return MIDI_DEVICE_PROFILES.get(profileId) ?? QUAD_CORTEX;
 }
 
 /** How a device changes its scene, and what its scenes are called. Settings of another kind of device do not count. */
 export function resolveSectionControl(device: Device): { cc: number; labels: string[] } {
-	const { cc, sceneWord, ccConfigurable, countConfigurable } = getProfile(device);
+	const profile = getProfile(device.profileId);
+	const { cc, ccConfigurable, countConfigurable } = profile;
 	const { sceneCount = USUAL_SCENE_COUNT } = countConfigurable ? device : {};
-	const names = Array.from({ length: clamp(Math.round(sceneCount), 1, 128) }, (_, scene) =>
+	return {
+		cc: ccConfigurable ? clamp(Math.round(device.cc ?? cc), 0, 127) : cc,
+		labels: sceneLabels(profile, sceneCount),
+	};
+}
+
+function sceneLabels({ sceneWord }: MidiDeviceProfile, count: number): string[] {
+	return Array.from({ length: clamp(Math.round(count), 1, 128) }, (_, scene) =>
 		sceneWord ? `${sceneWord} ${scene + 1}` : letterOf(scene),
 	);
-	return { cc: ccConfigurable ? clamp(Math.round(device.cc ?? cc), 0, 127) : cc, labels: names };
 }
 
 function letterOf(scene: number): string {

@@ -4,7 +4,6 @@ import { describeOutput, type OutputRouting, outputEdits } from "../../live-set/
 import { readAttrInt } from "../../live-set/tagBlocks.ts";
 import { applyEdits, cutsOf, type TextEdit } from "../../live-set/textEdits.ts";
 import { findTrackByName, parseTrackId, readTrackGroupId, type TrackEntry } from "../../live-set/tracks.ts";
-import { isWellFormed } from "../../live-set/wellFormed.ts";
 import { buildMidiClipXml } from "../clips/midiClipXml.ts";
 import { appendClips } from "../clips/trackClips.ts";
 import { readDonor } from "../donors.ts";
@@ -51,9 +50,7 @@ export function writeMidiDeviceTracks(
 	const group = buildMidiDeviceGroupXml(oldGroup && readTrackGroupId(oldGroup.xml), tracks, allocId);
 	const groupId = parseTrackId(group, "GroupTrack") ?? TOP_LEVEL;
 	const members = devices.map((device) => buildMidiDeviceTrackXml(device, groupId, tracks, allocId));
-	const text = [group, ...members].join("");
-	if (!isWellFormed(text)) throw new Error("The tracks of the MIDI devices are damaged.");
-	return [{ start, end: start, text }, ...cutsOf(oldTracks)];
+	return [{ start, end: start, text: [group, ...members].join("") }, ...cutsOf(oldTracks)];
 }
 
 /** The groups that a track lies in, from the inside out. Each comes before its members. */

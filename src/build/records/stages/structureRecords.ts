@@ -6,7 +6,7 @@ import { inspectFinalAlsIntegrity } from "../../../live-set/setIntegrity.ts";
 import { analyzePlaybackReferenceAls } from "../../../templates/referenceSetReader.ts";
 import { readBuildChoices } from "../../set/buildModes.ts";
 import type { StagedBuild } from "../../set/buildStage.ts";
-import { getFileIdentity, scanForbiddenDevicesInAls } from "../setScans.ts";
+import { getFileIdentity, type SoundcheckScan, scanForbiddenDevicesInAls } from "../setScans.ts";
 import { check, type StageCheck } from "./acceptanceMatrix.ts";
 import type { StageRecords } from "./stageRecords.ts";
 
@@ -22,9 +22,10 @@ const TRACKS_MISSING = "failed_reference_structure_missing";
 
 export function describeStructure(
 	{ report, analysis: reference }: ReferenceCompileResult,
+	soundcheck: SoundcheckScan | null,
 	build: StagedBuild,
 ): StageRecords {
-	const structure = describeTracks(report, build);
+	const structure = { ...describeTracks(report, build), ...describeSoundcheck(report, soundcheck) };
 	return {
 		files: {
 			"reference-session-analysis.json": reference,
@@ -97,4 +98,10 @@ function describeTracks(report: CompileReport, build: StagedBuild) {
 		reportGeneratedAt: nowIso(),
 		...devices,
 	};
+}
+
+function describeSoundcheck(report: CompileReport, soundcheck: SoundcheckScan | null) {
+	if (!soundcheck) return {};
+	const { removedSoundcheckGroup, removedSoundcheckTrackCount, soundcheckGroupPresent } = report;
+	return { ...soundcheck, removedSoundcheckGroup, removedSoundcheckTrackCount, soundcheckGroupPresent };
 }
