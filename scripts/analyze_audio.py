@@ -28,7 +28,7 @@ def analyse():
     # A fork has the libraries loaded already; other systems have no safe one.
     context = multiprocessing.get_context("fork" if sys.platform == "linux" else "spawn")
     with ProcessPoolExecutor(processes, context, initializer=end_with_parent) as pool:
-        pending = {path: pool.submit(analyse_file, path, roles.get(path, "")) for path in files}
+        pending = {path: pool.submit(analyse_file, path, roles.get(path, ""), len(files) == 1) for path in files}
         heard = {path: outcome_of(future) for path, future in pending.items()}
     results = {path: result for path, (result, _) in heard.items()}
     stems = {path: stem for path, (_, stem) in heard.items() if stem}

@@ -33,11 +33,13 @@ class Sound:
     bands: BandLevels
     pitches: Pitches
     peaks: PeakLevels
+    # The peaks and bands of each channel alone, where they were asked for.
+    sides: list[tuple[PeakLevels, BandLevels]]
 
 
-def analyse_file(path, role):
+def analyse_file(path, role, is_whole_song=False):
     """What the file tells alone, and what its song needs of it: nothing of a click, for example."""
-    sound = listen(path)
+    sound = listen(path, each_side=is_whole_song)
     measured = {"ok": True, "durationSeconds": sound.duration}
     stem = None
     if sound.peak > 0:
@@ -48,6 +50,8 @@ def analyse_file(path, role):
         if sound.duration >= SHORTEST_MUSIC_SECONDS:
             music, stem = measure_music(sound, role.lower())
             measured |= music
+            if stem and any(map(is_click, sound.sides)):
+                measured["clickOnOneSide"] = True
     return tidy(measured), stem
 
 
@@ -79,11 +83,12 @@ def tidy(measured):
     }
 
 
-def listen(path):
+def listen(path, each_side):
     with open_audio(path) as audio:
         rate = audio.samplerate
         meter = LoudnessMeter(rate, audio.channels)
         pictures = BandLevels(rate), Pitches(rate), PeakLevels(rate)
+        sides = [(PeakLevels(rate), BandLevels(rate)) for _ in range(audio.channels if each_side else 0)]
         frames, peak = 0, 0.0
         for block in read_blocks(audio):
             channels = np.ascontiguousarray(block.T)
@@ -93,9 +98,19 @@ def listen(path):
             mono = channels.mean(axis=0)
             for picture in pictures:
                 picture.feed(mono)
+            for side, channel in zip(sides, channels):
+                for picture in side:
+                    picture.feed(channel)
     if frames == 0:
         raise ValueError(f"{path} holds no audio.")
-    return Sound(frames / rate, peak, meter.result(), *pictures)
+    return Sound(frames / rate, peak, meter.result(), *pictures, sides)
+
+
+def is_click(side):
+    """Of playbacks for small shows, one side is for the band."""
+    peaks, bands = side
+    click = measure_click(peaks, bands.result(), bands.per_second)
+    return click is not None and click.is_unmistakable
 
 
 def measure_music(sound, role):

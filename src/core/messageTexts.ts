@@ -205,6 +205,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der Click „{file}“ endet bei {time}, danach hört die Band keinen mehr. Ihn stummschalten und „Click-Track generieren“ einschalten.",
 		en: "The click “{file}” ends at {time}, and the band hears none after that. Mute it, and switch on “Generate click track”.",
 	},
+	click_on_one_side: {
+		de: "Eine Seite von „{file}“ ist ein Click, den das Publikum hört. Eine Datei ohne ihn verwenden.",
+		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
+	},
 	click_beside_music: {
 		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich neu exportieren oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",
 		en: "The generated click plays beside the music, because the stems do not begin on a beat. Export them again from a bar line, or add the click file as a stem, which then plays in its place.",

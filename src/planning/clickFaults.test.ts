@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { tell } from "../core/messages.ts";
 import { findClickFaults } from "./clickFaults.ts";
 
 const song = { title: "Neon", bpm: 120, meter: "4/4", clickOn: true, clickOffsetSeconds: null };
@@ -28,4 +29,12 @@ test.each([
 ])("the band's click lies %s", (_, heard, codes) => {
 	expect(codesOf({ ...song, ...heard }, [drums])).toEqual(codes);
 	expect(codesOf({ ...song, ...heard }, [drums, click])).toEqual([]);
+});
+
+test("a playback with the click on one side is named, unless it is muted", () => {
+	const playback = { ...drums, fileName: "Home.mp3", audioAnalysis: { clickOnOneSide: true } };
+	expect(findClickFaults(song, [playback])).toEqual([
+		tell("click_on_one_side", { song: "Neon", file: "Home.mp3" }),
+	]);
+	expect(findClickFaults(song, [{ ...playback, muted: true }, drums])).toEqual([]);
 });

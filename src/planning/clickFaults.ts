@@ -1,6 +1,7 @@
 import type { StemRole } from "../analysis/stems/stemRoles.ts";
 import { isReferenceRole } from "../analysis/stems/stemTempoOrder.ts";
 import { type Message, tell } from "../core/messages.ts";
+import type { StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
 
@@ -20,14 +21,27 @@ interface StemOfSong {
 	muted: boolean;
 	/** Of its last sound; 0 where that is not known. */
 	endSeconds: number;
+	/** What the engine measured in it, if anything. */
+	audioAnalysis?: Pick<StemMeasurement, "clickOnOneSide">;
 }
 
 /** Many clicks end on purpose, before a free ending. */
 const USUAL_END_BARS = 4;
 const AUDIBLE_OFFSET_SECONDS = 0.03;
 
-/** Where the click that the band will hear in a song leaves it alone, or plays beside the music. */
+/** Where the click leaves the band alone or plays beside the music, and where others hear one, too. */
 export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	return [...findClickForAll(song, stems), ...findClickOfBandFaults(song, stems)];
+}
+
+/** Playbacks for small shows have the click on one side and the music on the other. */
+function findClickForAll({ title }: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	return stems
+		.filter(({ muted, audioAnalysis }) => !muted && audioAnalysis?.clickOnOneSide)
+		.map(({ fileName: file }) => tell("click_on_one_side", { song: title, file }));
+}
+
+function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
 	const { title, bpm, meter, clickOn, clickOffsetSeconds } = song;
 	const beatSeconds = 60 / bpm;
 	const sounding = stems.filter(({ muted }) => !muted);

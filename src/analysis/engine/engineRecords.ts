@@ -45,6 +45,8 @@ export interface AudioEngineFileResult {
 	clickOffsetSeconds?: number | null;
 	/** The same of music, to half a beat; missing where it is not sure. */
 	beatOffsetSeconds?: number | null;
+	/** One channel is a click, beside music. Only looked for in a file that is heard alone. */
+	clickOnOneSide?: boolean | null;
 	percussiveRatio?: number | null;
 	/** The tempo of a beat-tracking model, and how much its beat intervals vary: 0 is perfectly steady. */
 	beatThisBpm?: number | null;

@@ -148,6 +148,7 @@ export interface StemMeasurement {
 	durationSeconds: number | null;
 	firstSoundSeconds: number | null;
 	lastSoundSeconds: number | null;
+	clickOnOneSide: boolean | null;
 	percussiveRatio: number | null;
 }
 
@@ -167,6 +168,7 @@ export function createStemMeasurement(input: RecordInput<StemMeasurement> = {}):
 			durationSeconds: null,
 			firstSoundSeconds: null,
 			lastSoundSeconds: null,
+			clickOnOneSide: null,
 			percussiveRatio: null,
 		},
 		input,

@@ -28,7 +28,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 		return impossible(
 			...incomplete.flatMap((song) => [
 				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
-				...wordNotes(findStemsLeftOut(song), getLang()),
+				...wordNotes(findFaults(song), getLang()),
 			]),
 		);
 	}
@@ -83,6 +83,7 @@ function findFaults(song: SetlistSong): Message[] {
 			muted,
 			stem.durationSeconds,
 			audioAnalysis?.lastSoundSeconds,
+			audioAnalysis?.clickOnOneSide,
 		];
 	});
 	const ofSong = [name, bpm, timeSignature, durationSeconds, click?.enabled, clickOffsetSeconds];

@@ -17,6 +17,7 @@ export function findClickFaultsOfSong(song: SetlistSong): Message[] {
 			role: roleInShow(stem, song),
 			muted: silent.has(stem),
 			endSeconds: stem.audioAnalysis?.lastSoundSeconds ?? stemSeconds(stem),
+			audioAnalysis: stem.audioAnalysis,
 		})),
 	);
 }
