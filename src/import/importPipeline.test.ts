@@ -456,11 +456,11 @@ test.each([
 	expect(songs.map(({ title }) => title).sort()).toEqual(["Home", "Unbekannter Song"]);
 });
 
-test("top-level files of archives take their names", () => {
+test("top-level files of archives take their names, and their places in the list", () => {
 	const unpacked = "C:\\Show\\GigLoom\\tmp\\zip-imports";
 	const archives = ["03 Night Drive (Stems)", "Home-Ann Ode-E-68bpm", "Stems"].map((name, index) => ({
 		zipPath: `C:\\Downloads\\${name}.zip`,
-		extractRoot: `${unpacked}\\zip_${index}_ab`,
+		extractRoot: `${unpacked}\\zip_${9 - index}_ab`,
 	}));
 	const paths = archives.flatMap(({ extractRoot }) => [
 		`${extractRoot}\\Bass.wav`,

@@ -23,7 +23,7 @@ import {
 	TITLE_ALONE,
 	UNKNOWN_SONG,
 } from "./songs/songDetector.ts";
-import { fileNameOf, type ImportedArchive } from "./songs/songFolders.ts";
+import { fileNameOf, findArchive, type ImportedArchive } from "./songs/songFolders.ts";
 import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songs/songGrouping.ts";
 
 export interface ImportedStem extends StemModel, ArrangementDescription {
@@ -143,10 +143,8 @@ function withoutExtension(path: string): string {
 function inListedOrder(paths: readonly string[], archives: readonly ImportedArchive[] = []): string[] {
 	const { compare } = new Intl.Collator("en", { numeric: true });
 	const placeOf = (path: string) => {
-		const isInside = ({ extractRoot }: ImportedArchive) =>
-			path.startsWith(extractRoot) && /^[\\/]/.test(path.slice(extractRoot.length));
-		const archive = archives.find(isInside);
-		return archive ? archive.zipPath + path.slice(archive.extractRoot.length) : path;
+		const { archive, name } = findArchive(path, archives);
+		return archive ? `${withoutExtension(archive.zipPath)}/${name}` : path;
 	};
 	// A tab sorts before all that names hold, so that "Home" stands before "Home Again".
 	const keys = new Map(paths.map((path) => [path, placeOf(path).replace(/[\\/]/g, "\t")]));

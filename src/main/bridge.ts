@@ -48,7 +48,7 @@ export const request = <Payload, Answer>(channel: string): RequestChannel<Payloa
 export const push = <Payload>(channel: string): PushChannel<Payload> => ({ channel });
 
 export const requests = {
-	selectFiles: request<void, string[]>("gigloom:select-files"),
+	selectFiles: request<{ withArchives: boolean } | undefined, string[]>("gigloom:select-files"),
 	selectFolder: request<void, string | null>("gigloom:select-folder"),
 	selectProjectLocation: request<void, LocationResult>("gigloom:select-project-location"),
 
@@ -222,7 +222,7 @@ export const pushes = {
 
 type Operations<Table> = {
 	[Name in keyof Table]: Table[Name] extends RequestChannel<infer Payload, infer Answer>
-		? (payload: Payload) => Promise<Answer>
+		? (...payload: undefined extends Payload ? [payload?: Payload] : [payload: Payload]) => Promise<Answer>
 		: never;
 };
 

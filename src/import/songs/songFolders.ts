@@ -55,19 +55,24 @@ export function fileNameOf(path: string): string {
 	return slashes.slice(slashes.lastIndexOf("/") + 1).normalize("NFC");
 }
 
+/** The archive that a file came out of, and what it is called in there; else its whole path. */
+export function findArchive(
+	filePath: string,
+	archives: readonly ImportedArchive[],
+): { archive?: ImportedArchive; name: string } {
+	const path = slashed(filePath);
+	const archive = archives.find(({ extractRoot }) => path.startsWith(`${slashed(extractRoot)}/`));
+	return { archive, name: archive ? path.slice(archive.extractRoot.length + 1) : path };
+}
+
 /** The folder of every file; files of the same song folder share the record's `path`. */
 export function findSongFolders(
 	filePaths: readonly string[],
 	archives: readonly ImportedArchive[],
 ): SongFolder[] {
-	const roots = archives.map(({ zipPath, extractRoot }) => ({
-		root: `${slashed(extractRoot)}/`,
-		name: fileNameOf(zipPath),
-	}));
-	const places = filePaths.map((filePath) => {
-		const path = slashed(filePath);
-		const archive = roots.find(({ root }) => path.startsWith(root));
-		return archive ? `${archive.root}${archive.name}/${path.slice(archive.root.length)}` : path;
+	const places = filePaths.map((path) => {
+		const { archive, name } = findArchive(path, archives);
+		return archive ? `${slashed(archive.extractRoot)}/${fileNameOf(archive.zipPath)}/${name}` : name;
 	});
 	const sortingFolders = findSortingFolders(places);
 	const oddSongs = findSongsCalledLikeStems(places);

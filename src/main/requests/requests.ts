@@ -92,7 +92,7 @@ function registerApplicationRequests(desktop: RequestDesktop): void {
 }
 
 function registerFileDialogs(desktop: RequestDesktop): void {
-	desktop.answer(requests.selectFiles, (_, page) =>
+	desktop.answer(requests.selectFiles, (options, page) =>
 		page.choose({
 			subject: "stems",
 			words: null,
@@ -100,7 +100,7 @@ function registerFileDialogs(desktop: RequestDesktop): void {
 			folders: false,
 			multiple: true,
 			filters: [
-				{ name: "Audio", extensions: [...AUDIO_FILE_EXTENSIONS] },
+				{ name: "Audio", extensions: [...AUDIO_FILE_EXTENSIONS, ...(options?.withArchives ? ["zip"] : [])] },
 				{ name: wordMessage(tell("all_files"), getLanguage()), extensions: ["*"] },
 			],
 		}),

@@ -22,8 +22,8 @@ interface Unpacked {
 }
 
 export async function openFiles(): Promise<void> {
-	const paths = (await gigLoom.selectFiles?.()) ?? [];
-	if (paths.length > 0) await importEntries(filePathsToImportEntries(paths));
+	const paths = (await gigLoom.selectFiles?.({ withArchives: true })) ?? [];
+	if (paths.length > 0) await importPaths(paths);
 }
 
 export async function openFolder(): Promise<void> {
@@ -37,12 +37,15 @@ export async function importZipArchive(): Promise<void> {
 	if (zipPath) await importEntries(unpack(zipPath, unpacked), unpacked);
 }
 
-/** A dropped folder brings everything that is in it, and so does an archive. */
 export async function importDroppedFiles(files: readonly File[]): Promise<void> {
 	const found = await Promise.all(files.map((file) => gigLoom.getPathForFile?.(file) ?? ""));
 	const paths = found.filter(Boolean);
 	// Where the shell cannot tell what was dropped, the user can still choose it.
-	if (paths.length === 0) return openFiles();
+	await (paths.length > 0 ? importPaths(paths) : openFiles());
+}
+
+/** A folder brings everything that is in it, and so does an archive. */
+async function importPaths(paths: readonly string[]): Promise<void> {
 	const unpacked: Unpacked = { archives: [], lost: [] };
 	const entries = paths.map((path) => {
 		if (isAudioFile(path)) return filePathsToImportEntries([path]);
