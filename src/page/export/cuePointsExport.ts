@@ -8,8 +8,8 @@ import { hideNotice, showNotice } from "../notices.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { markCuePointsExportDone } from "./deskExports.ts";
 import { explainSong, failureOf, isDeskExportRefused } from "./deskSongs.ts";
-import { markDeskExportDone } from "./lightshowExport.ts";
 
 /** All that there is to choose is the folder. */
 export async function openCuePointsExport(): Promise<void> {
@@ -34,7 +34,7 @@ export async function openCuePointsExport(): Promise<void> {
 		const request = { ...desk, outputDir, options: { sampleRate, bitDepth } };
 		const answer = await gigLoom.cuepoints.exportBundle(request);
 		if (answer.ok) {
-			markDeskExportDone("cuePoints");
+			markCuePointsExportDone();
 			tellOfSongs(answer, request);
 		} else showNotice("error", title, t("cue.export.failed"), { detail: failureOf(answer) });
 	} catch (error) {

@@ -2,22 +2,28 @@ import { afterEach, expect, test, vi } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { moveSong } from "../setlist/setlistCommands.ts";
 import { update } from "../store.ts";
-import { isDeskExportStale, markDeskExportDone } from "./lightshowExport.ts";
+import {
+	isCuePointsExportStale,
+	isLightshowExportStale,
+	markCuePointsExportDone,
+	markLightshowExportDone,
+} from "./deskExports.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("a lightshow fits until songs change their places, and again when they are back", () => {
+test("what the lighting desk got fits until songs change their places, and again when they are back", () => {
 	const stored = new Map<string, string>();
 	vi.stubGlobal("localStorage", {
 		getItem: (key: string) => stored.get(key) ?? null,
 		setItem: (key: string, value: string) => stored.set(key, value),
 	});
-	update({ songs: ["A", "B"].map((id) => createSetlistSong({ id, name: id })) });
-	expect(isDeskExportStale("lightshow")).toBe(false);
-	markDeskExportDone("lightshow");
-	expect(isDeskExportStale("lightshow")).toBe(false);
+	const areStale = () => [isLightshowExportStale(), isCuePointsExportStale()];
+	update({ songs: ["A", "B", "C"].map((id) => createSetlistSong({ id, name: id })) });
+	expect(areStale()).toEqual([false, false]);
+	markLightshowExportDone();
 	moveSong("A", "B");
-	expect(isDeskExportStale("lightshow")).toBe(true);
+	expect(areStale()).toEqual([true, false]);
+	markCuePointsExportDone();
 	moveSong("A", "B");
-	expect(isDeskExportStale("lightshow")).toBe(false);
+	expect(areStale()).toEqual([false, true]);
 });

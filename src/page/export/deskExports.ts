@@ -2,16 +2,32 @@ import { recall, remember } from "../helpers/storage.ts";
 import { state } from "../store.ts";
 
 /** What the lighting desk got its timecodes from. */
-export type DeskExport = "lightshow" | "cuePoints";
+type DeskExport = "lightshow" | "cuePoints";
 
-/** Whether songs were moved or renamed since the last such export, whose timecodes no longer fit then. */
-export function isDeskExportStale(kind: DeskExport): boolean {
-	const exported = recall(storageKey(kind));
-	return exported !== null && exported !== setlistSignature();
+export function markLightshowExportDone(): void {
+	markDone("lightshow");
 }
 
-export function markDeskExportDone(kind: DeskExport): void {
+export function markCuePointsExportDone(): void {
+	markDone("cuePoints");
+}
+
+export function isLightshowExportStale(): boolean {
+	return isStale("lightshow");
+}
+
+export function isCuePointsExportStale(): boolean {
+	return isStale("cuePoints");
+}
+
+function markDone(kind: DeskExport): void {
 	remember(storageKey(kind), setlistSignature());
+}
+
+/** Whether songs were added, removed, moved or renamed since the last such export, whose timecodes no longer fit then. */
+function isStale(kind: DeskExport): boolean {
+	const exported = recall(storageKey(kind));
+	return exported !== null && exported !== setlistSignature();
 }
 
 function storageKey(kind: DeskExport): string {

@@ -4,8 +4,8 @@ import { focusWhenShown, icon, progressBar } from "../helpers/controls.ts";
 import { isMac } from "../helpers/system.ts";
 import type { ExportState, PageState } from "../store.ts";
 import { type TextKey, t, tExact } from "../texts/texts.ts";
+import { isCuePointsExportStale, isLightshowExportStale } from "./deskExports.ts";
 import { dismissExport, openExportInAbleton, revealExportFolder, startExport } from "./exportFlow.ts";
-import { isDeskExportStale } from "./lightshowExport.ts";
 
 export function exportDialog({ export: shown, project }: PageState): TemplateResult {
 	return html`<div class="dialog" role="dialog" aria-labelledby="export-title">${CONTENTS[shown.status](shown, project.name)}</div>`;
@@ -47,8 +47,8 @@ function finishedExport({ notes, missingStems }: ExportState, projectName: strin
 		<p class="soft">${projectName}${notes.length > 0 ? ` · ${notes.length} ${unit}` : nothing}</p>
 		${missingStems > 0 ? html`<p><b>${describeMissing(missingStems)}</b></p>` : nothing}
 		${noteList(notes)}
-		${isDeskExportStale("lightshow") ? deskNote("export.lightshowStale") : nothing}
-		${isDeskExportStale("cuePoints") ? deskNote("export.cuePointsStale") : nothing}
+		${isLightshowExportStale() ? deskNote("export.lightshowStale") : nothing}
+		${isCuePointsExportStale() ? deskNote("export.cuePointsStale") : nothing}
 		<footer class="group">
 			<span class="what"></span>
 			<button class="button" @click=${revealExportFolder}>${t(revealText())}</button>

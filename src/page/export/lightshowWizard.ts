@@ -7,8 +7,8 @@ import { showFile } from "../project/shownPlaces.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
+import { markLightshowExportDone } from "./deskExports.ts";
 import { failureOf, isDeskExportRefused } from "./deskSongs.ts";
-import { markDeskExportDone } from "./lightshowExport.ts";
 import { buildExportPayload, createInitialState, type LightshowWizardState } from "./lightshowWizardState.ts";
 
 export async function openLightshowExportWizard(): Promise<void> {
@@ -51,7 +51,7 @@ export async function exportLightshow(): Promise<void> {
 		?.exportBundle({ ...buildExportPayload(wizard), projectPath: state.project.path })
 		.catch((error) => ({ ok: false, error: errorMessage(error) }) as const);
 	stopListening?.();
-	if (answer?.ok) markDeskExportDone("lightshow");
+	if (answer?.ok) markLightshowExportDone();
 	const manifest = answer && "songResults" in answer && answer.songResults.length > 0 ? answer : null;
 	changeWizard({ songInFlight: null, manifest, error: manifest || !answer ? null : failureOf(answer) });
 }
