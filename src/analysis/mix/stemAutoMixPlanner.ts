@@ -1,5 +1,6 @@
 import { groupBy } from "../../import/groupBy.ts";
 import type { SongDeepAnalysis } from "../songs/songDeepAnalyzer.ts";
+import { findOnlyMusic } from "../stems/fullMix.ts";
 import type { StemDeepAnalysis } from "../stems/stemDeepAnalyzer.ts";
 import { proposeStemLevels, type StemLevel } from "./stemLevels.ts";
 import type { StemMixProfile } from "./stemMixProfiles.ts";
@@ -28,10 +29,15 @@ export function applyAutoMixToStemAnalysis(
 			songsWithoutLoudness.push(songId);
 			continue;
 		}
+		const onlyMusic = findOnlyMusic(
+			stems,
+			stems.filter(({ coveredByStems }) => coveredByStems),
+		);
 		const measured = stems.map((stem) => ({
 			role: stem.role,
 			loudnessLufs: stem.loudness.integratedLufs,
 			peakDbfs: stem.loudness.peakDb,
+			isOnlyMusic: stem === onlyMusic,
 		}));
 		for (const [index, level] of proposeStemLevels(loudness.integratedLufs, measured, profile).entries()) {
 			const stem = stems[index];

@@ -11,6 +11,8 @@ export interface MeasuredStem {
 	/** Null without a measurement, like the peak. */
 	loudnessLufs: number | null;
 	peakDbfs: number | null;
+	/** There is nothing that it could be balanced with. */
+	isOnlyMusic?: boolean;
 }
 
 export interface StemLevel {
@@ -29,11 +31,18 @@ export function proposeStemLevels(
 	stems: readonly MeasuredStem[],
 	profile: StemMixProfile = POP_ROCK_PROFILE,
 ): StemLevel[] {
-	const stemsOfRoles = groupBy(stems, ({ role }) => role);
+	const stemsOfRoles = groupBy(
+		stems.filter(({ isOnlyMusic }) => !isOnlyMusic),
+		({ role }) => role,
+	);
 	const levels = new Map(
 		Array.from(stemsOfRoles, ([role, sameRole]) => [role, proposeLevel(songLufs, role, sameRole, profile)]),
 	);
-	return stems.map(({ role }) => ({ ...(levels.get(role) ?? UNITY) }));
+	return stems.map((stem) => {
+		const { role, loudnessLufs, isOnlyMusic } = stem;
+		if (isOnlyMusic) return proposeLevel(loudnessLufs ?? songLufs, "master", [stem], profile);
+		return { ...(levels.get(role) ?? UNITY) };
+	});
 }
 
 const UNITY: StemLevel = { volumeDb: 0, warning: null };

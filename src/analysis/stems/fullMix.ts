@@ -1,10 +1,25 @@
 import type { StemRole } from "./stemRoles.ts";
+import { isReferenceRole } from "./stemTempoOrder.ts";
 
 /** What the set plays in a song. */
 interface SongPart {
 	role: StemRole;
 	/** Null until somebody sets it. */
 	muted: boolean | null;
+}
+
+/**
+ * The part that carries a song alone, save for covered mixes: a full mix, whatever it is called. What the user muted may
+ * sound again.
+ */
+export function findOnlyMusic<Part extends Pick<SongPart, "role">>(
+	parts: readonly Part[],
+	covered: readonly Part[],
+): Part | null {
+	const [music = null, ...others] = parts.filter(
+		(part) => !isReferenceRole(part.role) && !covered.includes(part),
+	);
+	return others.length === 0 ? music : null;
 }
 
 const INSTRUMENTS: readonly StemRole[] = ["drums", "bass", "instrumental"];

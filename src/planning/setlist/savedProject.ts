@@ -4,7 +4,7 @@ import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
-import { applyAutoMixToSongStems, findOnlyMusic } from "./automaticMix.ts";
+import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import type { SetlistProject } from "./exportModel.ts";
 import { recallHeardTempo } from "./heardTempo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
@@ -18,6 +18,7 @@ import {
 	type SetlistSong,
 	type SetlistStem,
 } from "./setlistSong.ts";
+import { onlyMusicOf } from "./songMix.ts";
 
 /** What the page saves of a project. */
 export interface SavedProject extends SetlistProject {
@@ -121,7 +122,7 @@ function completeOlderSong(song: SetlistSong): SetlistSong {
 	song.heard ??= recallHeardTempo(song);
 	if (song.heard || song.analysisSource === "audio") song.filesCountIn ??= false;
 	// Older versions turned it down, and new songs would be louder.
-	if (findOnlyMusic(song)) applyAutoMixToSongStems(song);
+	if (onlyMusicOf(song)) applyAutoMixToSongStems(song);
 	return completeSetByHand(song);
 }
 

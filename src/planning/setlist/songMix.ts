@@ -1,4 +1,4 @@
-import { findCoveredMixes } from "../../analysis/stems/fullMix.ts";
+import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
@@ -38,8 +38,17 @@ export function muteOf({ muted, isRoleGuessed }: SetlistStem): boolean | null {
 
 /** They are silent until the user sets their mute. */
 export function coveredMixes(song: SetlistSong): SetlistStem[] {
-	const parts = song.stems
+	return findCoveredMixes(partsOf(song)).map(({ stem }) => stem);
+}
+
+/** The stem that is the whole song, if one is. */
+export function onlyMusicOf(song: SetlistSong): SetlistStem | null {
+	const parts = partsOf(song);
+	return findOnlyMusic(parts, findCoveredMixes(parts))?.stem ?? null;
+}
+
+function partsOf(song: SetlistSong) {
+	return song.stems
 		.filter(isPlayableStem)
 		.map((stem) => ({ stem, role: roleInShow(stem, song), muted: muteOf(stem) }));
-	return findCoveredMixes(parts).map(({ stem }) => stem);
 }
