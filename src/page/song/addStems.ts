@@ -4,11 +4,11 @@ import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
 import { changeStems, type SetlistStem, secondsInFile } from "../../planning/setlist/setlistSong.ts";
-import { engineRequestFor, musicStems, stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
+import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { whileReading } from "../setlist/stemImport.ts";
 import { state } from "../store.ts";
-import { editSong, markAnalysisStale, mutateSong } from "./songCommands.ts";
+import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
 export async function addStems(songId: string): Promise<void> {
@@ -16,9 +16,8 @@ export async function addStems(songId: string): Promise<void> {
 	if (paths.length === 0) return;
 	const stems = await whileReading(() => describeFiles(paths));
 	editSong(songId, (song) => {
-		changeStems(song, () => song.stems.push(...stems));
-		// Nothing new is heard in a guide, nor in the click that came with the song.
-		if (stemsToAnalyse({ stems }).some(({ path }) => path !== song.clickPath)) markAnalysisStale(song);
+		const isAdded = musicStems(song.stems).length > 0;
+		changeHeardStems(song, () => song.stems.push(...stems.map((stem) => ({ ...stem, isAdded }))));
 	});
 	await analyzeAddedStems(songId, stems);
 }
@@ -43,7 +42,6 @@ async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
 			durationSeconds: file && secondsInFile(file),
 			fileSizeBytes: fileSizeBytes ?? undefined,
 			volumeDb: 0,
-			isAdded: true,
 		};
 	});
 }

@@ -3,6 +3,7 @@ import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setl
 import { state, subscribe, update } from "../store.ts";
 import {
 	activeSong,
+	changeHeardStems,
 	clearPlacementOverride,
 	commitKey,
 	mutateActiveSong,
@@ -183,4 +184,18 @@ test("a song forgets the click that came with it together with the last of its s
 		return activeSong()?.clickPath;
 	};
 	expect([false, true].map(clickAfter)).toEqual(["/Click.wav", null]);
+});
+
+test("a guide, or the click that came with the song, changes nothing of what was heard", () => {
+	const stem = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
+	const isOutdatedBy = (change: (song: SetlistSong) => void) => {
+		const heard = { bpm: 120, bpmSource: "audio", clickPath: "/Click.wav" } as const;
+		const song = createSetlistSong({ ...heard, stems: [stem] });
+		changeHeardStems(song, () => change(song));
+		return song.analysisStale ?? false;
+	};
+	const isOutdatedWith = (role: string) =>
+		isOutdatedBy(({ stems }) => stems.push({ ...stem, id: role, path: `/${role}.wav`, role }));
+	expect(["Guide Vocals", "Click", "Bass"].map(isOutdatedWith)).toEqual([false, false, true]);
+	expect(isOutdatedBy((song) => Object.assign(song, { clickPath: null }))).toBe(true);
 });

@@ -12,7 +12,12 @@ import {
 	setSongKey,
 } from "../../planning/setlist/setlistSong.ts";
 import { silentStems } from "../../planning/setlist/songMix.ts";
-import { musicStems, songIsAnalyzed } from "../../planning/setlist/songsToAnalyse.ts";
+import {
+	engineRequestFor,
+	musicStems,
+	songIsAnalyzed,
+	stemsToAnalyse,
+} from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
 import { emit, state, update } from "../store.ts";
@@ -97,25 +102,29 @@ export function commitKey(note: string, mode: "Major" | "Minor"): void {
 
 export function setStemRole(id: string, role: string): void {
 	mutateActiveSong((song) => {
-		changeStems(song, () =>
+		changeHeardStems(song, () =>
 			changeStem(song, id, (stem) => {
 				stem.role = role;
 				stem.isRoleGuessed = false;
 			}),
 		);
-		markAnalysisStale(song);
 	});
 }
 
 export function removeStem(id: string): void {
 	mutateActiveSong((song) => {
-		changeStems(song, () => {
+		changeHeardStems(song, () => {
 			song.stems = song.stems.filter((stem) => stem.id !== id);
+			if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) forgetFirstStems(song);
 		});
-		// The click beside them tells nothing of the stems that came in their place.
-		if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) song.clickPath = null;
-		markAnalysisStale(song);
 	});
+}
+
+/** Their click and their count tell nothing of those that took their place. */
+function forgetFirstStems(song: SetlistSong): void {
+	song.clickPath = null;
+	song.filesCountIn = undefined;
+	for (const stem of song.stems) stem.isAdded = false;
 }
 
 /** The automatic mix leaves the level alone from now on. */
@@ -143,9 +152,12 @@ export function toggleStemMute(id: string): void {
 	});
 }
 
-/** To be called whenever a song's stems change. */
-export function markAnalysisStale(song: SetlistSong): void {
-	if (songIsAnalyzed(song)) song.analysisStale = true;
+/** The analysis is outdated once it would hear something else: no guide, nor the click that came with the song. */
+export function changeHeardStems(song: SetlistSong, change: () => void): void {
+	const heard = JSON.stringify(engineRequestFor(stemsToAnalyse(song)));
+	changeStems(song, change);
+	const isOther = JSON.stringify(engineRequestFor(stemsToAnalyse(song))) !== heard;
+	if (isOther && songIsAnalyzed(song)) song.analysisStale = true;
 }
 
 function changeStem({ stems }: SetlistSong, id: string, change: (stem: SetlistStem) => void): void {

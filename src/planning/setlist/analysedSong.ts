@@ -68,8 +68,8 @@ export function applySongAnalysis(
 	const heardMeter = takeMeter(song, measured, heardBpm);
 	if (heardBpm) takeTempo(song, verdict, { bpm: heardBpm, meter: heardMeter });
 	song.clickOffsetSeconds = offsetOfBeats(measured);
-	// A show that was rehearsed keeps its count.
-	song.filesCountIn ??= beginsWithCount(song);
+	// A show that was rehearsed with a count keeps it.
+	song.filesCountIn = song.filesCountIn !== false && beginsWithCount(song);
 	takeKey(song, verdict);
 	followTempo(song, tempoBefore);
 	takeSections(song, verdict);

@@ -49,7 +49,7 @@ export interface SetlistSong extends SongOptions {
 	clickPath?: string | null;
 	/** How far the beats of the band's click lie after the song's, which begin with the files. */
 	clickOffsetSeconds?: number;
-	/** Whether its files begin with a bar or two of count, as those of bought stems do. Decided once, at first hearing. */
+	/** Whether its files begin with a bar or two of count, as those of bought stems do. Once they did not, it stays so. */
 	filesCountIn?: boolean;
 	/** What the file names say; counts when nothing could be measured. */
 	bpmHint: number | null;
@@ -133,7 +133,7 @@ export interface SetlistStem extends Partial<StemFile> {
 	loudnessLufs?: number;
 	peakDbfs?: number | null;
 	audioAnalysis?: StemMeasurement;
-	/** The user added it later, and the click that came with the song may tell nothing of it. */
+	/** It came later than the song's first stems, and what came with those may tell nothing of it. */
 	isAdded?: boolean;
 }
 

@@ -35,8 +35,9 @@ export function stemsToAnalyse({
 	clickPath,
 }: Pick<SetlistSong, "stems" | "clickPath">): SetlistStem[] {
 	const clicks = stems.filter(({ path, role }) => path && role === "Click");
-	if (clickPath)
+	if (clickPath && !clicks.some(({ path }) => path === clickPath)) {
 		clicks.push({ id: clickPath, fileName: fileNameOf(clickPath), path: clickPath, role: "Click" });
+	}
 	return [...orderStemsByTempoRelevance(musicStems(stems)), ...clicks];
 }
 
