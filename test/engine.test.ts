@@ -33,6 +33,14 @@ async function hear(stems: readonly (readonly [name: string, role: string])[]): 
 	return new Map(stems.map(([name], index) => [name, reply.results[paths[index] ?? ""]]));
 }
 
+function stereo(left: Tape, right: Tape): Buffer {
+	const both = new Tape(2 * left.seconds);
+	for (const [side, { samples }] of [left, right].entries()) {
+		for (const [index, sample] of samples.entries()) both.samples[2 * index + side] = sample;
+	}
+	return wavFile({ sampleRate: left.sampleRate, channels: 2, data: both.toWav().subarray(44) });
+}
+
 /** The bars on which sections start. */
 function barsOf(result: Result | undefined, barSeconds: number): number[] {
 	const sections = result?.sections as { startSeconds: number }[];
@@ -90,15 +98,17 @@ describe("analysis of a file", () => {
 
 	beforeAll(async () => {
 		for (const [name, , tape] of files) save(`${name}.wav`, tape.toWav());
+		const music = play(new Tape(30), withBeat(rockBeat, inMinor), { bpm: 128 });
+		save("playback.wav", stereo(play(new Tape(30), [click], { bpm: 128 }), music));
 		save("noise.wav", new Tape(10).add(noise(0.1)).toWav());
 		save("silence.wav", new Tape(5).toWav());
 		save("broken.wav", Buffer.from("no audio"));
 		save("no floats.wav", wavFile({ encoding: 3, bitDepth: 32, data: Buffer.alloc(400_000, 0x7e) }));
-		const music = files.map(([name, role]) => [[name, role]] as const);
+		const songs = [...files, ["playback", "misc"]].map(([name, role]) => [[name, role]] as const);
 		const noMusic = ["noise", "silence", "broken", "missing", "no floats"].map(
 			(name) => [name, "fx"] as const,
 		);
-		for (const results of await Promise.all([...music, noMusic].map(hear))) {
+		for (const results of await Promise.all([...songs, noMusic].map(hear))) {
 			for (const [name, result] of results) measured.set(name, result);
 		}
 	});
@@ -140,6 +150,11 @@ describe("analysis of a file", () => {
 			["0.20", 20],
 			["-0.10", 30],
 		]);
+	});
+
+	it("finds the click of a playback on one of its sides", () => {
+		const found = Array.from(measured).filter(([, { clickOnOneSide }]) => clickOnOneSide);
+		expect(found.map(([name]) => name)).toEqual(["playback"]);
 	});
 
 	it("hears where the beats of music lie, to half of one", () => {

@@ -35,6 +35,15 @@ test("the stems that the set will lack are named before the export", () => {
 	]);
 });
 
+test("a format that cannot be read is named before anybody enters tempo and length", () => {
+	const stems = [{ id: "mix", fileName: "Mix.m4a", path: "/Mix.m4a", role: "Full Mix" }];
+	const songs = [{ ...song, bpm: null, durationSeconds: 0, stems }];
+	expect(computeStatus({ ...ready, songs }).items).toEqual([
+		"“Neon Harbour” — set BPM & Duration",
+		"Song “Neon Harbour”: “Mix.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
+	]);
+});
+
 test("songs whose stems have changed since the analysis are named", () => {
 	const stems = [{ id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" }];
 	const heard = { ...song, stems, analysisStale: true, analysisSource: "audio" } as const;

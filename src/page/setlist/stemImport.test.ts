@@ -4,7 +4,7 @@ import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
 import { isRefusedForNow } from "../project/projectFile.ts";
 import { state, update } from "../store.ts";
-import { importDroppedFiles } from "./stemImport.ts";
+import { importDroppedFiles, openFiles } from "./stemImport.ts";
 
 vi.mock("../notices.ts");
 
@@ -60,6 +60,14 @@ test("archives give their songs their names; one in a folder stays packed and is
 	expect(showNotice).toHaveBeenLastCalledWith("info", "No songs found", leftOut, {
 		detail: "/Sky Klick.wav",
 	});
+});
+
+test("chosen archives are unpacked as dropped ones are", async () => {
+	gigLoom.selectFiles = vi.fn().mockResolvedValue(["/Home.zip"]);
+	gigLoom.importZip = vi.fn().mockResolvedValue({ ok: true, audioFilePaths: ["/Tour/Home/Kick.wav"] });
+	await openFiles();
+	expect(gigLoom.selectFiles).toHaveBeenCalledWith({ withArchives: true });
+	expect(state.songs).toMatchObject([{ name: "Home" }]);
 });
 
 test("a damaged file in an archive is named, and costs no other its place", async () => {
