@@ -98,8 +98,10 @@ describe("analysis of a file", () => {
 
 	beforeAll(async () => {
 		for (const [name, , tape] of files) save(`${name}.wav`, tape.toWav());
-		const music = play(new Tape(30), withBeat(rockBeat, inMinor), { bpm: 128 });
-		save("playback.wav", stereo(play(new Tape(30), [click], { bpm: 128 }), music));
+		// The last click begins a moment before the end.
+		const bpm = 128.2;
+		const music = play(new Tape(30), withBeat(rockBeat, inMinor), { bpm });
+		save("playback.wav", stereo(play(new Tape(30), [click], { bpm }), music));
 		save("noise.wav", new Tape(10).add(noise(0.1)).toWav());
 		save("silence.wav", new Tape(5).toWav());
 		save("broken.wav", Buffer.from("no audio"));

@@ -172,7 +172,7 @@ test("songs become equally loud as far as their mixes allow, and clicks stay as 
 			return `${beat}: ${(20 * Math.log10(gain ?? 0)).toFixed(1)} dB`;
 		});
 	// The first song would need 12 dB, and its vocals have 6 left.
-	expect(levelsOf("LV 1")?.slice(1, 3)).toEqual(["72: 6.0 dB", "72: -9.0 dB"]);
-	expect(levelsOf("Drums 1")?.slice(1, 3)).toEqual(["72: -2.0 dB", "72: -17.0 dB"]);
+	expect(levelsOf("LV 1")?.slice(1, 3)).toEqual(["72: 6.0 dB", "72: -9.1 dB"]);
+	expect(levelsOf("Drums 1")?.slice(1, 3)).toEqual(["72: -2.0 dB", "72: -17.1 dB"]);
 	expect(levelsOf("Click Audio")).toBeUndefined();
 });

@@ -64,7 +64,10 @@ class PeakLevels:
 def measure_click(peak_levels, levels, levels_per_second):
     """None when the pulses are no steady count."""
     peaks, peaks_per_second = peak_levels.result(), peak_levels.per_second
+    longest = round(LONGEST_CLICK_SECONDS * peaks_per_second)
     leaps = find_pulses(peaks, peaks_per_second)
+    # One that the file's end cuts off sounds like no other.
+    leaps = leaps[leaps < len(peaks) - longest]
     if len(leaps) < 4:
         return None
     pulses = peak_levels.exactly(leaps)
@@ -82,12 +85,11 @@ def measure_click(peak_levels, levels, levels_per_second):
     spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
     sounds = tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
     bpm = 60 * peaks_per_second / beat
-    ends = np.minimum(leaps + round(LONGEST_CLICK_SECONDS * peaks_per_second), len(peaks) - 1)
     is_unmistakable = (
         len(pulses) >= 16
         and steady.all()
         and (np.diff(counts) == 1).all()
-        and np.median(peaks[ends]) < 0.01 * peaks.max()
+        and np.median(peaks[leaps + longest]) < 0.01 * peaks.max()
         and np.isin(spectra.argmax(axis=1), CLICK_BANDS).all()
         and any(len(places_apart(sounds, counts, beats)[1]) == 1 for beats in range(3, 8))
     )
