@@ -156,7 +156,7 @@ export interface ImportReport {
 	finishedAt: string | null;
 }
 
-/** What an import tells of itself; the totals of files follow from the first three. */
+/** What an import tells of itself. Its numbers of files follow from the last three. */
 export interface ImportFacts
 	extends RecordInput<
 		Omit<ImportReport, "totalFiles" | "totalAudioFiles" | "totalIgnoredFiles" | "totalBlockedFiles">
