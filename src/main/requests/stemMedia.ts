@@ -1,7 +1,8 @@
 import { type BigIntStats, createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
-import { isAbsolute } from "node:path";
+import { win32 } from "node:path";
 import { stemFinder } from "../../build/project/exportedFiles.ts";
+import { listOf } from "../../build/records/projectRecords.ts";
 import { extOf, isAudioFile } from "../../core/text.ts";
 import { premixMaster } from "../../exports/mixCache.ts";
 import { viewAiffAsWav, type WavView } from "../../import/audio/aiffAsWav.ts";
@@ -31,9 +32,9 @@ export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMe
 	desktop.answer(requests.registerMediaPaths, async ({ projectPath, paths }) => {
 		const findAudio = stemFinder(projectPath);
 		const existing = await Promise.all(
-			paths.map(async (name) => {
+			sanitizeRegisterPaths(paths).map(async (name) => {
 				const path = findAudio(name);
-				const status = isAbsolute(path) && isAudioFile(path) ? await fileStatus(path) : null;
+				const status = isAudioFile(path) ? await fileStatus(path) : null;
 				if (!status) return [];
 				allowedMedia.set(name, path);
 				return [[name, Object.values(versionIn(status)).join("-")] as const];
@@ -50,9 +51,9 @@ export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMe
 }
 
 async function handleMediaRequest(request: Request): Promise<Response> {
-	const path = allowedMedia.get(new URL(request.url).searchParams.get("p") ?? "");
-	if (path === undefined) return new Response("forbidden", { status: 403 });
-	const media = await openMedia(path);
+	const name = decodeMediaUrl(request.url);
+	if (!isMediaPathAllowed(name, allowedMedia)) return new Response("forbidden", { status: 403 });
+	const media = await openMedia(allowedMedia.get(name) ?? name);
 	if (!media) return new Response("not found", { status: 404 });
 
 	const { size: total, type, read } = media;
@@ -75,7 +76,7 @@ async function handleMediaRequest(request: Request): Promise<Response> {
 async function openMedia(path: string): Promise<(WavView & { type: string }) | null> {
 	const status = await fileStatus(path);
 	if (!status) return null;
-	const type = MIME_TYPES.get(extOf(path)) ?? "application/octet-stream";
+	const type = mimeForMedia(path);
 	const wav = type === "audio/aiff" ? viewAiffAsWav(path) : null;
 	if (wav) return { type: "audio/wav", ...wav };
 	return { type, size: Number(status.size), read: (start, end) => createReadStream(path, { start, end }) };
@@ -101,8 +102,32 @@ async function fileStatus(path: string): Promise<BigIntStats | null> {
 	return status?.isFile() ? status : null;
 }
 
+export function decodeMediaUrl(url: string): string | null {
+	return URL.canParse(url) ? new URL(url).searchParams.get("p") : null;
+}
+
+export function isMediaPathAllowed(
+	filePath: string | null,
+	allowed: Pick<ReadonlySet<string>, "has">,
+): filePath is string {
+	return filePath !== null && filePath !== "" && allowed.has(filePath);
+}
+
+/** A project may come from another system. Windows knows whole paths of both kinds. */
+export function sanitizeRegisterPaths(paths: unknown): string[] {
+	const isWholePath = (path: unknown): path is string => typeof path === "string" && win32.isAbsolute(path);
+	return listOf(paths).filter(isWholePath);
+}
+
+export function mimeForMedia(path: string): string {
+	return MIME_TYPES.get(extOf(path)) ?? "application/octet-stream";
+}
+
 /** The bytes, both ends included, that a Range header asks for in a file of `total` bytes; null for all. */
-function parseRange(header: string | null, total: number): { start: number; end: number } | "invalid" | null {
+export function parseRange(
+	header: string | null,
+	total: number,
+): { start: number; end: number } | "invalid" | null {
 	const [, first = "", last = ""] = /bytes=(\d*)-(\d*)/.exec(header ?? "") ?? [];
 	if (!first && !last) return null;
 	const start = first ? Number(first) : Math.max(0, total - Number(last));

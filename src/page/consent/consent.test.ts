@@ -6,6 +6,7 @@ import { state, subscribe, update } from "../store.ts";
 import { setLang } from "../texts/texts.ts";
 import {
 	accept,
+	canAcceptNow,
 	change,
 	computeConsentGate,
 	followLanguage,
@@ -15,7 +16,7 @@ import {
 
 let status: ConsentStatus | null;
 let lost: LegalKind | null;
-const canAccept = () => state.consent && computeConsentGate(state.consent).canAccept;
+const canAccept = () => state.consent && canAcceptNow(state.consent);
 
 beforeEach(() => {
 	const currentVersions = { agb: "2", eula: "1", datenschutz: "1", widerruf: "1" };

@@ -5,23 +5,30 @@ import { gigLoom } from "../bridge.ts";
 import { state, update } from "../store.ts";
 import { getLang } from "../texts/texts.ts";
 
+/** What decides whether the user may accept. */
+export interface ConsentGateInput {
+	acknowledged?: boolean;
+	dataProcessing?: boolean;
+	/** The texts that could not be loaded. */
+	loadFailed?: { readonly [Kind in LegalKind]?: boolean };
+}
+
 /** What the user is asked before anything else, with what has been answered so far. */
-export interface Consent {
+export interface Consent extends Required<ConsentGateInput> {
 	/** "failed": it could not be stored. */
 	step: "loading" | "open" | "saving" | "failed";
 	/** Null while the main process has not told it. */
 	status: ConsentStatus | null;
 	language: Language;
-	/** Null until they were asked for; then those that could be read. */
-	texts: Partial<Record<LegalKind, string>> | null;
-	acknowledged: boolean;
-	dataProcessing: boolean;
+	/** Those that have been loaded. */
+	texts: Partial<Record<LegalKind, string>>;
 }
 
 const UNASKED: Omit<Consent, "language"> = {
 	step: "loading",
 	status: null,
-	texts: null,
+	texts: {},
+	loadFailed: {},
 	acknowledged: false,
 	dataProcessing: false,
 };
@@ -46,19 +53,21 @@ export async function loadTexts(): Promise<void> {
 	const status = (await gigLoom.consent?.getStatus().catch(() => null)) ?? null;
 	if (status?.valid) return close();
 	if (!state.consent) change({ status, language });
-	const texts = status ? await readTexts(status, language) : {};
+	const loaded = await readTexts(status, language);
 	// Otherwise those of another language are on their way.
-	if (language === getLang()) change({ step: "open", status, language, texts });
+	if (language === getLang()) change({ step: "open", status, language, ...loaded });
 }
 
-async function readTexts({ currentVersions }: ConsentStatus, locale: Language) {
-	const texts: Partial<Record<LegalKind, string>> = {};
+async function readTexts(status: ConsentStatus | null, locale: Language) {
+	const texts: Consent["texts"] = {};
+	const loadFailed: Partial<Record<LegalKind, boolean>> = {};
 	for (const kind of LEGAL_KINDS) {
-		const request = { kind, locale, version: currentVersions[kind] };
-		const answer = await gigLoom.consent?.readText(request).catch(() => null);
+		const request = status && { kind, locale, version: status.currentVersions[kind] };
+		const answer = request && (await gigLoom.consent?.readText(request).catch(() => null));
 		if (answer?.ok) texts[kind] = answer.markdown;
+		else loadFailed[kind] = true;
 	}
-	return texts;
+	return { texts, loadFailed };
 }
 
 /** To be called after every change of the page. */
@@ -66,11 +75,22 @@ export function followLanguage(): void {
 	if (state.consent && state.consent.language !== getLang()) loadTexts();
 }
 
+export function failedConsentKinds(loadFailed: ConsentGateInput["loadFailed"]): LegalKind[] {
+	return LEGAL_KINDS.filter((kind) => loadFailed?.[kind] === true);
+}
+
 /** Nobody can accept what is not there to be read. */
-export function computeConsentGate({ step, texts, acknowledged, dataProcessing }: Consent) {
-	const failedKinds = texts ? LEGAL_KINDS.filter((kind) => texts[kind] === undefined) : [];
-	const isReady = texts !== null && (step === "open" || step === "failed");
-	return { failedKinds, canAccept: isReady && failedKinds.length === 0 && acknowledged && dataProcessing };
+export function computeConsentGate({ acknowledged, dataProcessing, loadFailed }: ConsentGateInput) {
+	const failedKinds = failedConsentKinds(loadFailed);
+	const blockedByTexts = failedKinds.length > 0;
+	const canAccept = acknowledged === true && dataProcessing === true && !blockedByTexts;
+	return { canAccept, blockedByTexts, failedKinds };
+}
+
+/** Not while the texts change, nor twice. */
+export function canAcceptNow(consent: Consent): boolean {
+	const isAsked = consent.step === "open" || consent.step === "failed";
+	return isAsked && computeConsentGate(consent).canAccept;
 }
 
 export async function accept(): Promise<void> {

@@ -4,25 +4,32 @@ import { LEGAL_KINDS, type LegalKind } from "../../core/legalKinds.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
 import type { PageState } from "../store.ts";
 import { type TextKey, t } from "../texts/texts.ts";
-import { accept, type Consent, change, computeConsentGate, decline, loadTexts } from "./consent.ts";
+import {
+	accept,
+	type Consent,
+	canAcceptNow,
+	change,
+	computeConsentGate,
+	decline,
+	loadTexts,
+} from "./consent.ts";
 import { inline, markdown } from "./markdown.ts";
 
 export function consentDialog({ consent }: PageState): TemplateResult | typeof nothing {
 	if (!consent) return nothing;
 	const { step, status, texts, acknowledged, dataProcessing } = consent;
-	const { canAccept, failedKinds } = computeConsentGate(consent);
 	return html`
 		<div class="dialog consent" role="dialog" aria-label=${t("consent.title")}>
 			<h1 class="title">${t("consent.title")}</h1>
 			<p class="soft">${t("consent.sub")} ${status && html`<b>${status.textsAt}</b>`}</p>
-			<div class="card">${LEGAL_KINDS.map((kind) => legalText(kind, texts?.[kind]))}</div>
-			${failedKinds.length > 0 ? loadError(consent) : nothing}
+			<div class="card">${LEGAL_KINDS.map((kind) => legalText(kind, texts[kind]))}</div>
+			${computeConsentGate(consent).blockedByTexts ? loadError(consent) : nothing}
 			${checkbox("consent.read", acknowledged, () => change({ acknowledged: !acknowledged }))}
 			${checkbox("consent.data", dataProcessing, () => change({ dataProcessing: !dataProcessing }))}
 			<footer class="group">
 				<button class="button" @click=${decline}>${t("consent.decline")}</button>
 				<span class="what" role="status">${step === "failed" ? t("consent.saveFailed") : nothing}</span>
-				<button class="button primary" ?disabled=${!canAccept} @click=${accept}>
+				<button class="button primary" ?disabled=${!canAcceptNow(consent)} @click=${accept}>
 					${t(step === "saving" ? "consent.saving" : "consent.accept")}
 				</button>
 			</footer>

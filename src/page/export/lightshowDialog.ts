@@ -1,4 +1,5 @@
-import { html, nothing, type TemplateResult } from "lit-html";
+import { html, noChange, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
 import type { LightshowManifest, LightshowSongResult } from "../../exports/lightshow/lightshowRecords.ts";
 import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
@@ -25,56 +26,59 @@ import {
 	canProceedFromStep,
 	computePlanFromState,
 	departuresFromSet,
-	hasValidStart,
+	goToStep,
 	type LightshowWizardState,
+	STEP_INDEX,
 	STEPS,
-	type Step,
 	setFrameRate,
-	stepBeside,
+	setSlotOverride,
+	setStartTc,
 } from "./lightshowWizardState.ts";
 
 export function lightshowDialog({ lightshowWizard: wizard }: PageState): TemplateResult | typeof nothing {
 	if (!wizard) return nothing;
-	const { songInFlight, manifest } = wizard;
-	const content =
-		songInFlight !== null
-			? runningDeskExport(songInFlight, wizard.project.songs.length)
-			: manifest
-				? finishedExport(manifest)
-				: openStep(wizard);
+	const { exportInFlight, songInFlight, numSongs, manifest } = wizard;
+	const content = exportInFlight
+		? runningDeskExport(songInFlight, numSongs)
+		: manifest
+			? finishedExport(manifest)
+			: openStep(wizard);
 	return html`<div class="dialog" role="dialog" aria-label=${t("light.title")}>${content}</div>`;
 }
 
 function openStep(wizard: LightshowWizardState): TemplateResult {
-	const { step, error } = wizard;
-	const [back, next] = [stepBeside(wizard, -1), stepBeside(wizard, 1)];
-	const goTo = (step: Step) => changeWizard({ step, error: null });
+	const { currentStep, error } = wizard;
+	const step = STEPS[currentStep] ?? "slot";
+	const isLast = currentStep === STEP_INDEX.output;
+	const moveBy = (distance: number) =>
+		changeWizard((left) => ({ ...goToStep(left, currentStep + distance), error: null }));
 	return html`
-		<h1 class="title">${t("light.title")} <small>${STEPS.indexOf(step) + 1} / ${STEPS.length}</small></h1>
+		<h1 class="title">${t("light.title")} <small>${currentStep + 1} / ${STEPS.length}</small></h1>
 		<p class="soft">${t(`light.${step}.hint`)}</p>
 		${STEP_CONTENTS[step](wizard)}
-		${error && html`<p class="group">${icon("warn", { tone: "bad" })}<span class="what">${error}</span></p>`}
 		<footer class="group">
 			<button class="button" @click=${closeLightshowWizard}>${t("question.cancel")}</button>
 			<span class="what"></span>
-			${back && html`<button class="button" @click=${() => goTo(back)}>${t("light.back")}</button>`}
+			${currentStep > 0 ? html`<button class="button" @click=${() => moveBy(-1)}>${t("light.back")}</button>` : nothing}
 			<button
 				class="button primary"
-				?disabled=${!canProceedFromStep(wizard)}
+				?disabled=${!canProceedFromStep(wizard) || (error !== null && !isLast)}
 				${ref(focusWhenShown)}
-				@click=${() => (next ? goTo(next) : exportLightshow())}
+				@click=${() => (isLast ? exportLightshow() : moveBy(1))}
 			>
-				${next ? t("light.next") : t("light.export")}
+				${t(isLast ? "light.export" : "light.next")}
 			</button>
 		</footer>
 	`;
 }
 
-const STEP_CONTENTS: Record<Step, (wizard: LightshowWizardState) => TemplateResult> = {
+const STEP_CONTENTS: Record<(typeof STEPS)[number], (wizard: LightshowWizardState) => TemplateResult> = {
 	slot: slotChoice,
 	tc: timecodeChoice,
 	preview,
-	output: ({ outputDir }) => placeField(outputDir, chooseLightshowFolder),
+	output: ({ outputDir, error }) => html`
+		${placeField(outputDir, chooseLightshowFolder)} ${error && warning(error, "bad")}
+	`,
 };
 
 function slotChoice({ slotMinutesOverride }: LightshowWizardState): TemplateResult {
@@ -86,7 +90,7 @@ function slotChoice({ slotMinutesOverride }: LightshowWizardState): TemplateResu
 				picker({
 					options: ["auto", ...SLOT_MINUTES_AUTO.map(String)],
 					value: String(slotMinutesOverride ?? "auto"),
-					choose: (size) => changeWizard({ slotMinutesOverride: size === "auto" ? null : Number(size) }),
+					choose: (size) => changeWizard((wizard) => setSlotOverride(wizard, size)),
 					format: (size) => (size === "auto" ? t("light.slot.auto") : t("light.minutes", { n: size })),
 				}),
 			)}
@@ -94,30 +98,33 @@ function slotChoice({ slotMinutesOverride }: LightshowWizardState): TemplateResu
 	`;
 }
 
-function timecodeChoice(wizard: LightshowWizardState): TemplateResult {
-	const { startTcHms, frameRate } = wizard;
+function timecodeChoice({ startTcHms, frameRate, error }: LightshowWizardState): TemplateResult {
 	const takeStart = ({ currentTarget }: Event) => {
-		if (currentTarget instanceof HTMLInputElement) changeWizard({ startTcHms: currentTarget.value.trim() });
+		if (!(currentTarget instanceof HTMLInputElement)) return;
+		const { value } = currentTarget;
+		changeWizard((wizard) => setStartTc(wizard, value));
 	};
+	// A refused entry stays, to be mended.
+	const shownStart = error ? noChange : live(startTcHms);
 	return html`
 		<div class="card">
 			${optionRow(
 				t("light.start"),
 				t("light.start.desc"),
-				html`<span class="field"><input .value=${startTcHms} spellcheck="false" @input=${takeStart}></span>`,
+				html`<span class="field"><input .value=${shownStart} spellcheck="false" @input=${takeStart}></span>`,
 			)}
+			${error && warning(error, "bad")}
 			${optionRow(
 				t("light.frameRate"),
 				t("light.frameRate.desc"),
 				picker({
 					options: SUPPORTED_FRAME_RATES.map(String),
 					value: String(frameRate),
-					choose: (rate) => changeWizard(setFrameRate(wizard, Number(rate))),
+					choose: (rate) => changeWizard((wizard) => setFrameRate(wizard, rate)),
 					format: (rate) => labelForFrameRate(Number(rate)),
 				}),
 			)}
 		</div>
-		${hasValidStart(wizard) ? nothing : warning(t("light.start.invalid", { rate: frameRate }), "bad")}
 	`;
 }
 
@@ -126,7 +133,6 @@ function warning(text: string, tone: "warn" | "bad" = "warn"): TemplateResult {
 }
 
 function preview(wizard: LightshowWizardState): TemplateResult {
-	const { songs } = wizard.project;
 	const plan = computePlanFromState(wizard);
 	if (plan.error) return warning(t("light.dayFull"), "bad");
 	const departure = describeDeparture(plan);
@@ -139,7 +145,7 @@ function preview(wizard: LightshowWizardState): TemplateResult {
 						<span class="cell">${tcStart.hms}</span>
 						<p class="what">
 							<b>${songName}</b>
-							<small>${songs[slotIndex]?.hasOwnTimecode ? t("light.ownTimecode") : filename}</small>
+							<small>${wizard.songs[slotIndex]?.hasOwnTimecode ? t("light.ownTimecode") : filename}</small>
 						</p>
 					</li>
 				`,

@@ -1,6 +1,5 @@
 import { errorMessage } from "../../core/errorMessage.ts";
 import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
-import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { gigLoom } from "../bridge.ts";
 import { hideNotice } from "../notices.ts";
 import { showFile } from "../project/shownPlaces.ts";
@@ -9,7 +8,14 @@ import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import { markLightshowExportDone } from "./deskExports.ts";
 import { failureOf, isDeskExportRefused } from "./deskSongs.ts";
-import { buildExportPayload, createInitialState, type LightshowWizardState } from "./lightshowWizardState.ts";
+import {
+	buildExportPayload,
+	createInitialState,
+	type LightshowWizardState,
+	setExportError,
+	setExportInFlight,
+	setOutputDir,
+} from "./lightshowWizardState.ts";
 
 export async function openLightshowExportWizard(): Promise<void> {
 	if (isDeskExportRefused(t("light.title"))) return;
@@ -18,42 +24,53 @@ export async function openLightshowExportWizard(): Promise<void> {
 	await noticeNewBounces();
 	const { songs, project, appSettings } = state;
 	const { sampleRate, bitDepth } = project.settings;
-	const lightshowWizard = createInitialState(buildDeskProject(songs), {
-		frameRate: appSettings?.ltcFps ?? CANONICAL_FRAME_RATE,
+	const lightshowWizard = createInitialState(songs.length, buildDeskProject(songs).songs, {
+		frameRate: appSettings?.ltcFps,
 		targetSampleRate: Number(sampleRate),
 		targetBitDepth: Number(bitDepth),
 	});
 	update({ lightshowWizard });
 }
 
-export function changeWizard(patch: Partial<LightshowWizardState>): void {
+export function changeWizard(change: (wizard: LightshowWizardState) => LightshowWizardState): void {
 	const { lightshowWizard } = state;
-	if (lightshowWizard) update({ lightshowWizard: { ...lightshowWizard, ...patch } });
+	if (lightshowWizard) update({ lightshowWizard: change(lightshowWizard) });
 }
 
 /** An export goes on until it is done. */
 export function closeLightshowWizard(): void {
-	if (state.lightshowWizard?.songInFlight === null) update({ lightshowWizard: null });
+	if (state.lightshowWizard?.exportInFlight === false) update({ lightshowWizard: null });
 }
 
 export async function chooseLightshowFolder(): Promise<void> {
 	const answer = await gigLoom.lightshow?.pickOutputDir();
-	if (answer?.ok === false) changeWizard({ error: errorText(answer.message) });
-	else if (answer?.path) changeWizard({ outputDir: answer.path, error: null });
+	if (!answer || (answer.ok && answer.path === null)) return;
+	changeWizard((wizard) =>
+		answer.ok ? setOutputDir(wizard, answer.path ?? "") : setExportError(wizard, errorText(answer.message)),
+	);
 }
 
 export async function exportLightshow(): Promise<void> {
 	const { lightshowWizard: wizard } = state;
-	if (!wizard || wizard.songInFlight !== null) return;
-	changeWizard({ songInFlight: 1, manifest: null, error: null });
-	const stopListening = gigLoom.onDeskExportProgress?.(({ song }) => changeWizard({ songInFlight: song }));
+	if (!wizard || wizard.exportInFlight) return;
+	changeWizard((started) => ({
+		...setExportInFlight(started, true),
+		songInFlight: 1,
+		manifest: null,
+		error: null,
+	}));
+	const stopListening = gigLoom.onDeskExportProgress?.(({ song }) =>
+		changeWizard((running) => ({ ...running, songInFlight: song })),
+	);
+	const request = { ...buildExportPayload(wizard), project: { songs: wizard.songs } };
 	const answer = await gigLoom.lightshow
-		?.exportBundle({ ...buildExportPayload(wizard), projectPath: state.project.path })
+		?.exportBundle({ ...request, projectPath: state.project.path })
 		.catch((error) => ({ ok: false, error: errorMessage(error) }) as const);
 	stopListening?.();
 	if (answer?.ok) markLightshowExportDone();
 	const manifest = answer && "songResults" in answer && answer.songResults.length > 0 ? answer : null;
-	changeWizard({ songInFlight: null, manifest, error: manifest || !answer ? null : failureOf(answer) });
+	const error = manifest || !answer ? null : failureOf(answer);
+	changeWizard((finished) => ({ ...setExportError(finished, error), manifest }));
 }
 
 export function showLightshowFolder(): void {

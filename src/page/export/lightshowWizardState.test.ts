@@ -5,7 +5,9 @@ import {
 	createInitialState,
 	departuresFromSet,
 	type LightshowWizardState,
+	STEP_INDEX,
 	setFrameRate,
+	setStartTc,
 } from "./lightshowWizardState.ts";
 
 function wizardFor(songCount: number, entries: Partial<LightshowWizardState> = {}): LightshowWizardState {
@@ -13,18 +15,17 @@ function wizardFor(songCount: number, entries: Partial<LightshowWizardState> = {
 		const song = { durationSeconds: 0, stems: [], sections: [], hasOwnTimecode: false };
 		return { id: String(index), name: `Song ${index + 1}`, ...song };
 	});
-	const format = { frameRate: 30, targetSampleRate: 48000, targetBitDepth: 24 };
-	return { ...createInitialState({ songs }, format), ...entries };
+	return { ...createInitialState(songCount, songs), ...entries };
 }
 
 test.each([
-	[3, { step: "tc", startTcHms: "01:00:00:29" }, true],
-	[3, { step: "tc", startTcHms: "01:00:00:25", frameRate: 25 }, false],
-	[24, { step: "preview" }, true],
-	[24, { step: "preview", slotMinutesOverride: 60 }, false],
-	[96, { step: "preview" }, false],
-	[3, { step: "output" }, false],
-	[3, { step: "output", outputDir: "/desk" }, true],
+	[3, { currentStep: STEP_INDEX.tc, startTcHms: "01:00:00:29" }, true],
+	[3, { currentStep: STEP_INDEX.tc, startTcHms: "01:00:00:25", frameRate: 25 }, false],
+	[24, { currentStep: STEP_INDEX.preview }, true],
+	[24, { currentStep: STEP_INDEX.preview, slotMinutesOverride: 60 }, false],
+	[96, { currentStep: STEP_INDEX.preview }, false],
+	[3, { currentStep: STEP_INDEX.output }, false],
+	[3, { currentStep: STEP_INDEX.output, outputDir: "/desk" }, true],
 ] as const)("%d songs with %j can go on: %s", (songCount, entries, expected) => {
 	expect(canProceedFromStep(wizardFor(songCount, entries))).toBe(expected);
 });
@@ -33,6 +34,15 @@ test("a start stays as long as the frame rate has it", () => {
 	const wizard = wizardFor(3, { startTcHms: "02:00:00:24" });
 	expect(setFrameRate(wizard, 25).startTcHms).toBe("02:00:00:24");
 	expect(setFrameRate(wizard, 24).startTcHms).toBe("01:00:00:00");
+});
+
+test("a start that cannot be gives the reason, and the one before it stays", () => {
+	const wizard = setStartTc(wizardFor(3, { frameRate: 25 }), " 02:00:00:24 ");
+	expect(wizard).toMatchObject({ startTcHms: "02:00:00:24", error: null });
+	const refused = setStartTc(wizard, "02:00:00:25");
+	const error = "Invalid start TC. Format HH:MM:SS:FF (FF < 25 at 25 fps).";
+	expect(refused).toMatchObject({ startTcHms: "02:00:00:24", error });
+	expect(setFrameRate(refused, "29.97")).toMatchObject({ startTcHms: "02:00:00:24", error: null });
 });
 
 test("what the set has otherwise is named", () => {
