@@ -5,12 +5,8 @@ import { applyStoredTheme, initLanguage } from "./helpers/preferences.ts";
 import { handleMenuAction } from "./menu/menuActions.ts";
 import { hideOutdatedNotice, showUncaughtErrors } from "./notices.ts";
 import { bindPage, renderAll } from "./page.ts";
-import {
-	autoSaveTrigger,
-	openProjectAt,
-	openProjectFromExternalPath,
-	saveBeforeUnload,
-} from "./project/projectFile.ts";
+import { autoSaveTrigger, openProjectFromExternalPath, saveBeforeUnload } from "./project/projectFile.ts";
+import { rememberOpenProject, reopenProject } from "./project/reopenedProject.ts";
 import { noticeNewBounces } from "./setlist/newBounces.ts";
 import { loadAppSettings, sendAppSettings } from "./settings/appSettings.ts";
 import { followChangedFiles } from "./song/sections/openEditor.ts";
@@ -21,10 +17,6 @@ import { followUpdates } from "./updates/updates.ts";
 /** So that the page is seen before something lies over it. */
 const TUTORIAL_DELAY_MS = 400;
 
-/** The project that this window had before it was loaded again. */
-const OPEN_PROJECT = "gigloom.openProject";
-const openBefore = sessionStorage.getItem(OPEN_PROJECT);
-
 const accepted = initConsentOverlay();
 showUncaughtErrors();
 applyStoredTheme();
@@ -34,8 +26,8 @@ gigLoom.onOpenExternalPath?.((project) => accepted.then(() => openProjectFromExt
 subscribe(renderAll);
 subscribe(hideOutdatedNotice);
 subscribe(autoSaveTrigger);
-subscribe(({ project }) => project.path && sessionStorage.setItem(OPEN_PROJECT, project.path));
-if (openBefore) accepted.then(() => openProjectAt(openBefore));
+subscribe(rememberOpenProject);
+accepted.then(reopenProject);
 subscribe(followLanguage);
 addEventListener("focus", lookAtFiles);
 addEventListener("beforeunload", saveBeforeUnload);

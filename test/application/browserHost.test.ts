@@ -241,7 +241,7 @@ describe("the end", () => {
 		await tab.choose("Setlist", "Add Song");
 		await tab.choose("Language", "English");
 		await expect.poll(() => other.heard).toEqual(["set-language-en"]);
-		expect(tab.heard).toEqual(["add-song", "set-language-en"]);
+		await expect.poll(() => tab.heard).toEqual(["add-song", "set-language-en"]);
 
 		// A tab stays when the program ends, and has the same question as a window that closes
 		await tab.page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
@@ -250,7 +250,7 @@ describe("the end", () => {
 		expect(await tab.page.evaluate(() => window.gigLoom?.getAppVersion())).toBeDefined();
 		const ended = once(host, "exit");
 		await tab.choose("GigLoom", "Quit GigLoom");
-		await tab.page.getByRole("alertdialog").getByText("Quit Anyway").click();
+		await tab.page.getByRole("alertdialog").getByText("Leave Anyway").click();
 		expect(await ended).toEqual([0, null]);
 		await browser.close();
 	});

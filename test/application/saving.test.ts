@@ -24,6 +24,8 @@ test("what could not be saved is not lost without a question, except when the sy
 	await gigLoom.press("btn.openProject");
 	await gigLoom.chooseFolder(project);
 	await sees("save.status.saved");
+	await page.reload();
+	await sees("save.status.saved");
 	// A new project that was asked for by mistake
 	for (const back of ["question.cancel", "np.create"] as const) {
 		await page.keyboard.press("Control+n");

@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { removeLinks } from "../../import/projectFs.ts";
 import type { FileCopyJob } from "../../services/fileCopy.worker.ts";
@@ -25,12 +25,8 @@ export async function takeStemsAlong(
 	newProject: string,
 	savedPaths: readonly string[],
 ): Promise<void> {
-	try {
-		removeLinks(oldProject);
-	} catch {
-		// Gone, or closed to us: that is often why the project goes on elsewhere.
-		return;
-	}
+	if (!canBeRead(oldProject)) return;
+	removeLinks(oldProject);
 	const oldCopies = sortBySource(readExportedFiles(oldProject));
 	const copies: KeptCopy[] = [];
 	/** The files by their places in both projects. */
@@ -58,4 +54,14 @@ export async function takeStemsAlong(
 		return version ? [{ ...copy, version }] : [];
 	});
 	writeExportedFiles(newProject, { set: null, setDigest: null, copies: ownCopies, unfinished: [] });
+}
+
+/** A folder that is gone or closed is often why the project goes on elsewhere. */
+function canBeRead(folder: string): boolean {
+	try {
+		readdirSync(folder);
+		return true;
+	} catch {
+		return false;
+	}
 }

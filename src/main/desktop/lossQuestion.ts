@@ -1,15 +1,16 @@
-/** What a window asks before it closes on changes that could not be saved. */
+/** What a window asks before it closes, or loads its page again, on unfinished work or changes that could not be saved. */
 export const LOSS_QUESTION = {
 	de: {
-		title: "Das Projekt ist nicht gesichert",
-		message: "Was sich seit dem letzten Sichern geändert hat, geht verloren.",
-		leave: "Trotzdem beenden",
+		title: "GigLoom ist noch nicht fertig",
+		message:
+			"Es arbeitet noch, oder die letzten Änderungen sind nicht gesichert. Das kann jetzt verloren gehen.",
+		leave: "Trotzdem verlassen",
 		stay: "Abbrechen",
 	},
 	en: {
-		title: "The project is not saved",
-		message: "What has changed since it was last saved will be lost.",
-		leave: "Quit Anyway",
+		title: "GigLoom has not finished",
+		message: "It is still at work, or the last changes are not saved. This can be lost now.",
+		leave: "Leave Anyway",
 		stay: "Cancel",
 	},
 };

@@ -127,6 +127,13 @@ describe("a project that goes on in another folder", () => {
 		expect(readFileSync(path, "utf8")).toBe("Drums.wav");
 	});
 
+	test("leaves a folder behind that nobody can read any more", async () => {
+		rmSync(project, { recursive: true });
+		writeFileSync(project, "no folder");
+		const request = { projectName: "Winter", parentFolder: shows, from: from() };
+		expect(await desk.ask(requests.createNewProject, request)).toMatchObject({ ok: true });
+	});
+
 	test("is not made when something of it cannot be copied", async () => {
 		const winter = join(shows, "Winter");
 		mkdirSync(join(winter, "GigLoom"), { recursive: true });

@@ -44,8 +44,10 @@ const MISSING = {
 	noIntroduction: () => (state.consent || state.tour ? t("busy.dialog") : null),
 	/** Behind a dialog the project stays as it is, and no work starts. */
 	noDialog: () => (topmostDialog(state) ? t("busy.dialog") : null),
+	/** The settings open over every other dialog. */
+	noQuestion: () => (state.question ? t("busy.dialog") : null),
 	/** The start dialog leads to another project itself. */
-	noOtherDialog: () => (topmostDialog(state) === "start" ? null : MISSING.noDialog()),
+	noOtherDialog: () => (isStartDialog() ? null : MISSING.noDialog()),
 	folder: () => (state.project.path ? null : t("menu.needs.folder")),
 	songs: () => (state.songs.length > 0 ? null : t("status.addSongs")),
 	/** Until the user has chosen how to begin, the setlist is locked. */
@@ -74,7 +76,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"set-language-en": always(() => applyLanguage("en")),
 	"toggle-theme": always(toggleTheme),
 	"check-for-updates": anytime(checkForUpdates),
-	"open-settings": anytime(openSettingsModal),
+	"open-settings": anytime(openSettingsModal, "noQuestion"),
 
 	"new-project": { run: openNewProjectModal, needs: ["noOtherDialog"], waitsForWork: true },
 	"open-project": { run: openProjectViaDialog, needs: ["noOtherDialog"], waitsForWork: true },
@@ -121,6 +123,10 @@ export function handleMenuAction({ action, byKey }: MenuChoice): void {
 		const holds = () => MISSING[missing]() !== null;
 		showNotice("info", t("busy.title"), MISSING[missing]() ?? "", { holds });
 	}
+}
+
+function isStartDialog(): boolean {
+	return topmostDialog(state) === "start" && !state.newProject.savesAs;
 }
 
 function isTyping(): boolean {

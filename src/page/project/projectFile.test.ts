@@ -143,7 +143,7 @@ test("a question about a project is answered with no when another one takes its 
 	expect(state.question).toBeNull();
 });
 
-test("closing the page asks after a save that failed and while songs are read, but not during a save", async () => {
+test("leaving the page asks after a save that failed and while work runs, but not during a save", async () => {
 	const asks = () => {
 		const event = new Event("beforeunload", { cancelable: true });
 		saveBeforeUnload(event);
@@ -162,9 +162,17 @@ test("closing the page asks after a save that failed and while songs are read, b
 	await vi.advanceTimersByTimeAsync(10_000);
 	expect(asks()).toBe(false);
 
-	update({ runningImports: 1 });
-	expect(asks()).toBe(true);
-	update({ runningImports: 0 });
+	for (const [work, rest] of [
+		[{ runningImports: 1 }, { runningImports: 0 }],
+		[{ phase: "analyzing" }, { phase: "ready" }],
+		[{ export: { ...IDLE_EXPORT, status: "running" } }, { export: IDLE_EXPORT }],
+		[{ cuePointsSong: 1 }, { cuePointsSong: null }],
+	] as const) {
+		update(work);
+		expect(asks()).toBe(true);
+		update(rest);
+		expect(asks()).toBe(false);
+	}
 });
 
 test.each([

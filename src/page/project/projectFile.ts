@@ -105,8 +105,12 @@ export function saveBeforeUnload(event: BeforeUnloadEvent): void {
 	finishTyping();
 	if (hasChanges()) doSaveProject();
 	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked, and also
-	// while songs are still on their way into the setlist.
-	if (state.saveStatus === "error" || workInProgress() === "import") event.preventDefault();
+	// while work runs whose result nobody would see.
+	if (state.saveStatus === "error" || workInProgress() || isExportingForDesk()) event.preventDefault();
+}
+
+function isExportingForDesk(): boolean {
+	return state.lightshowWizard?.exportInFlight === true || Boolean(state.cuePointsSong);
 }
 
 function hasChanges(): boolean {
