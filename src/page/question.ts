@@ -27,7 +27,7 @@ export function questionDialog({ question }: PageState): TemplateResult | typeof
 				<button class="button" ${ref(focusWhenShown)} @click=${() => answerQuestion(false)}>
 					${t("question.cancel")}
 				</button>
-				<button class="button primary" @click=${() => answerQuestion(true)}>${action}</button>
+				<button class="button" style="color: var(--bad)" @click=${() => answerQuestion(true)}>${action}</button>
 			</footer>
 		</div>
 	`;

@@ -160,8 +160,11 @@ function songRow(state: PageState, song: SetlistSong, index: number): TemplateRe
 }
 
 /** The second click of a double-click would lead back to the project. */
-function choose({ detail }: MouseEvent, id: string): void {
-	if (detail < 2) selectSong(id);
+function choose({ detail, target }: MouseEvent, id: string): void {
+	if (detail > 1) return;
+	selectSong(id);
+	// Half of it may lie beyond the list's edge.
+	if (target instanceof Element) target.closest(".song")?.scrollIntoView({ block: "nearest" });
 }
 
 /** The keyboard goes on with the next song. */

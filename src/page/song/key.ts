@@ -48,6 +48,7 @@ export function tabKey(song: SetlistSong): TemplateResult {
 					</div>
 				</div>
 			</div>
+			<p class="note">${t("key.note")}</p>
 		</div>
 	`;
 }

@@ -50,7 +50,7 @@ function stemStrip(
 	return html`
 		<div class="strip" data-help="stem-volume">
 			<b>${roleName(role)}</b>
-			<small class="file" title=${fileName}><span>${fileName.replace(/\.[^.]+$/, "")}</span></small>
+			<small class="file" title=${fileName}><span>${wordsOf(fileName.replace(/\.[^.]+$/, ""))}</span></small>
 			<output class="heading">${dbLabel({ volumeDb, muted: isSilent })}</output>
 			<div class="fader" style=${places.join("; ")} data-help="stem-volume-slider">
 				<input
@@ -79,6 +79,11 @@ function stemStrip(
 			${volumeDbSource === "manual" ? resetButton(id, name) : nothing}
 		</div>
 	`;
+}
+
+/** "Lead_VocalsDry" goes on in the next line where one of its words begins. */
+function wordsOf(name: string): TemplateResult[] {
+	return name.split(/(?<=[_.-])|(?<=\p{Ll})(?=\p{Lu})/u).map((word) => html`${word}<wbr>`);
 }
 
 function resetButton(id: string, name: string): TemplateResult {

@@ -4,6 +4,7 @@ export const MORE_TEXTS = {
 		"bpm.beats": "Beats",
 		"bpm.beatValue": "Beat value",
 		"stems.role": "Role",
+		"key.note": "For your information: you see it in the setlist, and the song plays as it was recorded.",
 		"stems.covered": "muted, as its instruments are here",
 		"sec.type": "Type",
 		"sec.hint.other":
@@ -140,6 +141,7 @@ export const MORE_TEXTS = {
 		"bpm.beats": "Zählzeiten",
 		"bpm.beatValue": "Notenwert",
 		"stems.role": "Rolle",
+		"key.note": "Zur Information: Du siehst sie in der Setlist, und der Song klingt wie aufgenommen.",
 		"stems.covered": "stumm, weil seine Instrumente da sind",
 		"sec.type": "Typ",
 		"sec.hint.other":

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { createRef, ref } from "lit-html/directives/ref.js";
-import { barSeconds, type SectionRecord } from "../../../core/sections/sectionEditing.ts";
+import type { SectionRecord } from "../../../core/sections/sectionEditing.ts";
 import { baseLabel } from "../../../core/sections/sectionGrid.ts";
 import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
@@ -10,6 +10,7 @@ import { isMac } from "../../helpers/system.ts";
 import { type PageState, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { sectionColor } from "../sectionColor.ts";
+import { placeInBars } from "./placeInBars.ts";
 import { togglePlay } from "./player.ts";
 import {
 	addAtPlayhead,
@@ -87,8 +88,7 @@ function chooseSource({ currentTarget }: Event): void {
 }
 
 function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index: number): TemplateResult {
-	const { bpm, meterBeats } = sectionGrid(song);
-	const bar = Math.round(startSeconds / (barSeconds(bpm, meterBeats) ?? 1)) + 1;
+	const bar = placeInBars((startSeconds * sectionGrid(song).bpm) / 60, song.timeSignature);
 	const type = SECTION_TYPES.find((known) => known.toLowerCase() === baseLabel(name).toLowerCase());
 	const storedName = () => sectionsInShow(song)[index]?.name ?? "";
 	const nudge = (label: string, sign: string, steps: 1 | -1) => html`

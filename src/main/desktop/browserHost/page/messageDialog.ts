@@ -1,4 +1,4 @@
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
 import type { Message } from "../../desktop.ts";
 import { LOSS_QUESTION } from "../../lossQuestion.ts";
 import { dialogTexts } from "./dialogTexts.ts";
@@ -13,7 +13,7 @@ export async function isLossAccepted(): Promise<boolean> {
 	return (await ask({ kind: "error", detail: "", ...question }, [stay, leave])) === leave;
 }
 
-/** Gives the button that was pressed. Escape presses the first one. */
+/** Gives the button that was pressed. Escape presses the first one; a second one gives something up. */
 function ask(
 	{ kind, title, message, detail }: Message,
 	buttons: readonly string[],
@@ -35,7 +35,11 @@ function ask(
 					<span class="what"></span>
 					${buttons.map(
 						(button, index) => html`
-							<button class=${index === buttons.length - 1 ? "button primary" : "button"} @click=${() => close(button)}>
+							<button
+								class=${buttons.length === 1 ? "button primary" : "button"}
+								style=${index > 0 ? "color: var(--bad)" : nothing}
+								@click=${() => close(button)}
+							>
 								${button}
 							</button>
 						`,
