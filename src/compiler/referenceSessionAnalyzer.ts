@@ -116,14 +116,13 @@ function describeSet(
 				name !== null && trackType === type ? [[name, set.tracks[index]?.xml ?? ""]] : [],
 			),
 		);
-	const firstElement = (name: string) => findTagBlock(xml, name)?.content ?? null;
 	const clipTemplates = {
-		audioClipTemplate: firstElement("AudioClip"),
-		midiClipTemplate: firstElement("MidiClip"),
+		audioClipTemplate: pickClipTemplate(xml, "AudioClip"),
+		midiClipTemplate: pickClipTemplate(xml, "MidiClip"),
 	};
-	const envelope = firstElement("AutomationEnvelope");
-	const locators = listSetLocators(xml).map(({ name = null, time = "0" }) => ({ name, time: Number(time) }));
-	const groupTree = tracks.filter(({ type }) => type === "GroupTrack").map(groupNode);
+	const envelope = pickClipTemplate(xml, "AutomationEnvelope");
+	const locators = collectLocators(xml);
+	const groupTree = buildGroupTree(tracks);
 	return {
 		referenceAlsPath,
 		xmlVersion: /<\?xml[^>]*?\sversion="([^"]*)"/.exec(xml)?.[1] ?? null,
@@ -147,7 +146,7 @@ function describeSet(
 			audioTracksByName: textsByName("AudioTrack"),
 			midiTracksByName: textsByName("MidiTrack"),
 			returnTracksByName: textsByName("ReturnTrack"),
-			locatorTemplate: firstElement("Locator"),
+			locatorTemplate: pickClipTemplate(xml, "Locator"),
 			...clipTemplates,
 			automationEnvelopeTemplates: envelope === null ? [] : [envelope],
 		},
@@ -184,6 +183,23 @@ function analyzeTracks(tracks: readonly TrackEntry[]): AnalysedTrack[] {
 	});
 }
 
-function groupNode({ id, name, trackGroupId, parentName, childrenNames }: AnalysedTrack): GroupNode {
-	return { id, name, trackGroupId, parentName, childrenNames };
+function buildGroupTree(tracks: readonly AnalysedTrack[]): GroupNode[] {
+	return tracks
+		.filter(({ type }) => type === "GroupTrack")
+		.map(({ id, name, trackGroupId, parentName, childrenNames }) => ({
+			id,
+			name,
+			trackGroupId,
+			parentName,
+			childrenNames,
+		}));
+}
+
+function collectLocators(xml: string): ReferenceSessionAnalysis["locators"] {
+	return listSetLocators(xml).map(({ name = null, time = "0" }) => ({ name, time: Number(time) }));
+}
+
+/** The text of the first element of a name. */
+function pickClipTemplate(xml: string, name: string): string | null {
+	return findTagBlock(xml, name)?.content ?? null;
 }

@@ -3,7 +3,7 @@ import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { aggregateSongLoudness } from "../songs/audioResultAggregator.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
-import { POP_ROCK_PROFILE, type StemMixProfile } from "./stemMixProfiles.ts";
+import { POP_ROCK_PROFILE, roleIsExcluded, type StemMixProfile } from "./stemMixProfiles.ts";
 
 /** What the mix must know of a stem. */
 export interface MeasuredStem {
@@ -51,9 +51,10 @@ function proposeLevel(
 	songLufs: number,
 	role: StemRole,
 	stems: readonly MeasuredStem[],
-	{ excludedRoles, roleTargetsDb, caps }: StemMixProfile,
+	profile: StemMixProfile,
 ): StemLevel {
-	if (excludedRoles.includes(role)) return UNITY;
+	if (roleIsExcluded(profile, role)) return UNITY;
+	const { roleTargetsDb, caps } = profile;
 	const { integratedLufs } = aggregateSongLoudness(
 		stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })),
 	);

@@ -38,3 +38,7 @@ export const STEM_MIX_PROFILES: ReadonlyMap<string, StemMixProfile> = new Map([
 export function getStemMixProfile(id: string | null | undefined): StemMixProfile {
 	return STEM_MIX_PROFILES.get(id ?? "") ?? POP_ROCK_PROFILE;
 }
+
+export function roleIsExcluded({ excludedRoles }: StemMixProfile, role: StemRole): boolean {
+	return excludedRoles.includes(role);
+}

@@ -153,7 +153,7 @@ export function countAudioStems({ stemAssignments }: Pick<SongModel, "stemAssign
 
 function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boolean): StemDeepRow {
 	const { stem, file, role, confidence, source } = songStem;
-	const group = ROLE_LANES.get(role);
+	const lane = mapRoleToLane(role);
 	const { durationSeconds, readable } = file;
 	const { peakDb = null, rmsDb = null, hasClipping = false, clippingSampleCount = 0 } = file.audioQuality;
 	const { leadingSilenceMs = null, trailingSilenceMs = null } = file.audioQuality;
@@ -169,11 +169,10 @@ function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boole
 		roleConfidence: confidence,
 		roleSource: source,
 		roleWarnings,
-		groupTarget: group?.name ?? null,
-		laneTarget: group?.lanes[0] ?? null,
-		laneAssignmentConfidence: group ? confidence : 0.1,
+		...lane,
+		laneAssignmentConfidence: lane.groupTarget ? confidence : 0.1,
 		durationSeconds,
-		durationBeats: durationSeconds ? roundTo(3, (durationSeconds * bpm) / 60) : null,
+		durationBeats: computeDurationBeats(durationSeconds, bpm),
 		bpmHint: stem.bpmHint || file.bpmHint?.bpm || null,
 		keyHint: stem.keyHint?.trim() || file.keyHint?.key || null,
 		metadataBpm: file.embeddedTempo?.bpm ?? null,
@@ -221,6 +220,15 @@ function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boole
 			warnings: [...roleWarnings, ...file.warnings],
 		},
 	};
+}
+
+function mapRoleToLane(role: StemRole): Pick<StemDeepRow, "groupTarget" | "laneTarget"> {
+	const group = ROLE_LANES.get(role);
+	return { groupTarget: group?.name ?? null, laneTarget: group?.lanes[0] ?? null };
+}
+
+function computeDurationBeats(durationSeconds: number | null, bpm: number): number | null {
+	return durationSeconds ? roundTo(3, (durationSeconds * bpm) / 60) : null;
 }
 
 /** The file may have become longer or shorter since it was measured. */

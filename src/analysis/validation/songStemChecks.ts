@@ -12,7 +12,7 @@ import {
 	report,
 	type StemStatus,
 	type StemValidationIssue,
-	statusOf,
+	severityFromFindings,
 } from "./stemFindings.ts";
 
 export interface StemSongResult {
@@ -41,7 +41,7 @@ export function checkSongStems(
 ): StemSongResult {
 	const songName = stems[0]?.songName ?? "";
 	const findings = findingsAbout("song", songName, issues);
-	const songArrangementType = arrangementOf(stems);
+	const songArrangementType = inferArrangementTypeForSong(stems);
 	const durations = distinct(stems.map(({ durationSeconds }) => durationSeconds));
 	const minSeconds = durations.length > 0 ? Math.min(...durations) : null;
 	const maxSeconds = durations.length > 0 ? Math.max(...durations) : null;
@@ -61,7 +61,7 @@ export function checkSongStems(
 	return {
 		songId: stems[0]?.stem.songId ?? null,
 		songName,
-		status: statusOf(findings),
+		status: severityFromFindings(findings),
 		stemCount: stems.length,
 		durationRange: { minSeconds, maxSeconds, deltaMs },
 		sampleRates: sampleRates.toSorted((a, b) => a - b),
@@ -75,7 +75,7 @@ export function checkSongStems(
 }
 
 /** Here only its review status takes a stem out of a song; its slot does not. */
-function arrangementOf(stems: readonly StemFacts[]): ArrangementType {
+function inferArrangementTypeForSong(stems: readonly StemFacts[]): ArrangementType {
 	return classifyArrangementType(
 		stems.map(({ stem, slot, isTechnical }) => ({
 			stemCategory: isTechnical ? "technical" : "song",

@@ -93,16 +93,14 @@ export function checkStemFile(
 
 /** Stops the build only where the set cannot do without the file. */
 function judgeReadability(facts: StemFacts, settings: ValidationSettings, findings: Findings): Verdict {
-	const { stem, fileName, slot, format, isTechnical, isReadable } = facts;
+	const { stem, fileName, slot, format, isReadable } = facts;
 	if (isReadable) return { status: "ok", actual: "lesbar", message: "Metadaten lesbar." };
 
-	const reviewStatus = stem.reviewStatus?.toLowerCase();
-	const isLeftOut = reviewStatus === "ignored" || ["Ignore", "Misc"].includes(slot) || isTechnical;
-	const buildRelevant = !isLeftOut && !["", UNKNOWN_SONG].includes((stem.songName ?? "").trim());
+	const buildRelevant = inferBuildRelevance(facts);
 	const isRequired =
 		settings.requireReadableFiles &&
 		buildRelevant &&
-		reviewStatus === "confirmed" &&
+		stem.reviewStatus?.toLowerCase() === "confirmed" &&
 		settings.requiredStemSlots.includes(slot);
 	const status = isRequired ? "blocker" : "warning";
 	const remark = isRequired ? " (Pflichtslot)" : " und vom Build ausgeschlossen";
@@ -129,6 +127,12 @@ function judgeReadability(facts: StemFacts, settings: ValidationSettings, findin
 		message: "Datei oder Metadaten nicht lesbar.",
 		suggestion: "Datei prüfen oder neu exportieren.",
 	};
+}
+
+/** Whether the set plays the file. */
+function inferBuildRelevance({ stem, slot, isTechnical }: StemFacts): boolean {
+	const isLeftOut = stem.reviewStatus?.toLowerCase() === "ignored" || ["Ignore", "Misc"].includes(slot);
+	return !isLeftOut && !isTechnical && !["", UNKNOWN_SONG].includes((stem.songName ?? "").trim());
 }
 
 function judgeFormat({ fileName, format }: StemFacts, settings: ValidationSettings, findings: Findings) {

@@ -119,7 +119,10 @@ export function report(
 	addIssue(findings, code, severity, text, details);
 }
 
-export function statusOf({ blockers, warnings }: Pick<Findings, "blockers" | "warnings">): StemStatus {
+export function severityFromFindings({
+	blockers,
+	warnings,
+}: Pick<Findings, "blockers" | "warnings">): StemStatus {
 	if (blockers.length > 0) return "blocker";
 	return warnings.length > 0 ? "warning" : "ok";
 }

@@ -29,7 +29,7 @@ import {
 	type StemIssueSeverity,
 	type StemStatus,
 	type StemValidationIssue,
-	statusOf,
+	severityFromFindings,
 } from "./stemFindings.ts";
 
 export interface StemValidationInput {
@@ -103,11 +103,9 @@ export function buildStemValidationReport({
 	const songNames = new Map(songs.map(({ id, name }) => [id, name]));
 	const issues: StemValidationIssue[] = [];
 
-	const allFacts = stems.map((stem) =>
-		readStemFacts(stem, songNames.get(stem.songId ?? "") ?? stem.songName ?? UNKNOWN_SONG),
-	);
+	const allFacts = stems.map((stem) => readStemFacts(stem, getSongLabel(stem, songNames)));
 	const fileResults = allFacts.map((facts) => validateFile(facts, settings, issues));
-	const stemsOfSongs = groupBy(allFacts, ({ stem }) => stem.songId ?? stem.songName ?? UNKNOWN_SONG);
+	const stemsOfSongs = groupBy(allFacts, ({ stem }) => getSongKey(stem));
 	const songResults = [...stemsOfSongs.values()].map((facts) => checkSongStems(facts, settings, issues));
 	const project = findingsAbout("project", projectId ?? "project", issues);
 	const suggestions = stems.length === 0 ? reportNoStems(songs, project) : [];
@@ -120,7 +118,7 @@ export function buildStemValidationReport({
 		id: `stem_validation_${Date.now()}`,
 		projectId,
 		createdAt,
-		status: statusOf({ warnings, blockers }),
+		status: severityFromFindings({ warnings, blockers }),
 		fileResults,
 		songResults,
 		summary: {
@@ -137,6 +135,16 @@ export function buildStemValidationReport({
 		blockers: [...new Set(blockers)],
 		suggestions,
 	};
+}
+
+/** The song's name today: it may have been renamed since the import. */
+function getSongLabel({ songId, songName }: ValidatedStem, songNames: ReadonlyMap<string, string>): string {
+	return songNames.get(songId ?? "") ?? songName ?? UNKNOWN_SONG;
+}
+
+/** What the stems of one song share. */
+function getSongKey({ songId, songName }: ValidatedStem): string {
+	return songId ?? songName ?? UNKNOWN_SONG;
 }
 
 function validateFile(
@@ -168,7 +176,7 @@ function validateFile(
 			warnings: quality.warnings ?? [],
 			errors: quality.errors ?? [],
 		},
-		status: statusOf(findings),
+		status: severityFromFindings(findings),
 		checks,
 		warnings: findings.warnings,
 		blockers: findings.blockers,

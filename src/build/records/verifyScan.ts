@@ -75,9 +75,13 @@ export function runAndWriteProjectVerifyScan(request: VerifyRequest): VerifyScan
 		const writeResult = { ok: false, path: null };
 		return { ...report, writeResult, acceptanceReport: null, acceptanceReportStatus: "missing" };
 	}
-	const writeResult = writeJson(resolveWritePath(projectPath, "verify-report.json"), report);
+	const writeResult = writeVerifyReport(projectPath, report);
 	const acceptanceReport = generateAcceptanceReport(projectPath, { projectId });
 	return { ...report, writeResult, acceptanceReport, acceptanceReportStatus: "fresh" };
+}
+
+function writeVerifyReport(projectPath: string, report: VerifyReport) {
+	return writeJson(resolveWritePath(projectPath, "verify-report.json"), report);
 }
 
 export function runLocalVerifyScan({ projectPath, projectId }: VerifyRequest): VerifyReport {

@@ -79,9 +79,8 @@ function roleText(name: string): string {
 const findRole = remembered((name: string): StemRoleClassification | null => {
 	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
 	const role = SUNG_MIX.test(text) ? "Master" : findAlias(ROLE_ALIASES, text);
-	const technicalRole = findAlias(TECHNICAL_ROLE_ALIASES, text);
-	// "Horn Sections" and "Strings CC 1" are music.
-	if (!technicalRole || (technicalRole === "sections_cc" && role)) {
+	const technicalRole = detectTechnicalRole(text, role !== null);
+	if (!technicalRole) {
 		const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));
 		return role ? musicRole(role, isMain ? MAIN_ALONE : "alias_match") : null;
 	}
@@ -93,6 +92,12 @@ const findRole = remembered((name: string): StemRoleClassification | null => {
 		stemCategory: "technical",
 	};
 });
+
+/** "Horn Sections" and "Strings CC 1" are music. */
+function detectTechnicalRole(text: string, namesMusic: boolean): TechnicalRole | null {
+	const role = findAlias(TECHNICAL_ROLE_ALIASES, text);
+	return role === "sections_cc" && namesMusic ? null : role;
+}
 
 function findAlias<Role>(aliases: readonly { role: Role; words: readonly string[] }[], text: string) {
 	return aliases.find(({ words }) => words.some((word) => text.includes(` ${word} `)))?.role ?? null;

@@ -51,9 +51,13 @@ export function matchKnownSong(
 ): KnownSongMatch | null {
 	if (knownSongsIndex.length === 0) return null;
 	const name = normalizeSongName(filenameOrParsedName);
-	const tail = ROLE_TAILS.find((words) => name.endsWith(` ${words}`));
-	const names = [name, tail ? name.slice(0, -tail.length).trim() : name];
+	const names = [name, stripRoleTail(name)];
 	return rankKnownSongMatches(knownSongsIndex.flatMap((song) => matchSong(names, song) ?? []))[0] ?? null;
+}
+
+function stripRoleTail(name: string): string {
+	const tail = ROLE_TAILS.find((words) => name.endsWith(` ${words}`));
+	return tail ? name.slice(0, -tail.length).trim() : name;
 }
 
 function matchSong(names: readonly string[], song: KnownSongEntry): KnownSongMatch | null {

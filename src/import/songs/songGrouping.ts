@@ -74,8 +74,8 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	});
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
-		const canonical = pickCanonical(members, boilerplate);
-		const usual = pickCanonical(members, boilerplate, ({ stems }) => -stems.length);
+		const canonical = pickCanonicalName(members, boilerplate);
+		const usual = pickCanonicalName(members, boilerplate, ({ stems }) => -stems.length);
 		const hints = [
 			hint("merged_by_length", members.some((group) => byLength.has(group)) ? stems : []),
 			hint("length_outlier", lengthOutliers(stems)),
@@ -185,7 +185,7 @@ function lengthOutliers<Stem extends GroupedStem>(stems: readonly Stem[]): Stem[
 }
 
 /** A real title wins over none, then one that does not begin with the artist, then the lowest weight. */
-function pickCanonical<Group extends ExactSongGroup>(
+function pickCanonicalName<Group extends ExactSongGroup>(
 	groups: readonly Group[],
 	boilerplate: ReadonlySet<string>,
 	weightOf = ({ name }: Group) => name.length,

@@ -134,7 +134,7 @@ async function extractEntry(
 	const path = posix.normalize(name.replaceAll("\\", "/"));
 	const target = join(folder, path);
 	const refusal =
-		refusalOf(name, path, entry) ??
+		sanitizeZipEntry(name, path, entry) ??
 		(isWithin(folder, target) ? null : "zip_slip_outside_root") ??
 		(room.hasOwnData(entry) ? null : "shared_data");
 	if (refusal) {
@@ -163,7 +163,8 @@ async function extractEntry(
 	}
 }
 
-function refusalOf(name: string, path: string, entry: Entry): string | null {
+/** Why an entry may not be extracted; null for one that may. */
+function sanitizeZipEntry(name: string, path: string, entry: Entry): string | null {
 	const refused =
 		REFUSED_AS_STORED.find(([pattern]) => pattern.test(name)) ??
 		REFUSED_PATHS.find(([pattern]) => pattern.test(path));

@@ -245,14 +245,28 @@ export function toSupportedToken(status: CapabilityStatus | undefined): PlanCapa
 	return status === IMPLEMENTED || (status ?? PLANNED);
 }
 
+type CapabilityTexts = readonly [label: string, truthful: string, userVisible?: string];
+
 /** Features that share everything but their texts. */
 function defineCapabilities(
 	category: CapabilityCategory,
 	status: CapabilityStatus,
 	riskLevel: CapabilityRisk,
-	texts: Record<string, readonly [label: string, truthful: string, userVisible?: string]>,
+	textsById: Record<string, CapabilityTexts>,
 ): FeatureCapability[] {
-	return Object.entries(texts).map(([id, [label, truthful, userVisible = truthful]]) => ({
+	return Object.entries(textsById).map(([id, texts]) =>
+		defineCapability(id, category, status, riskLevel, texts),
+	);
+}
+
+function defineCapability(
+	id: string,
+	category: CapabilityCategory,
+	status: CapabilityStatus,
+	riskLevel: CapabilityRisk,
+	[label, truthful, userVisible = truthful]: CapabilityTexts,
+): FeatureCapability {
+	return {
 		id,
 		label,
 		category,
@@ -263,5 +277,5 @@ function defineCapabilities(
 		riskLevel,
 		currentEvidence: [],
 		nextStep: "planned",
-	}));
+	};
 }

@@ -129,8 +129,7 @@ function planProject(
 function planTemplate(project: ProjectModel, validationSettings: ValidationSettings) {
 	const { templatePath, templateManifestPath, templateManifest, templateManifestOverrideUsed } =
 		project.templateSettings;
-	const config =
-		project.templateRoutingConfig ?? createDefaultTemplateRoutingConfig({ projectId: project.id });
+	const config = getConfiguredTemplateRouting(project);
 	const verification = verifyTemplateManifest({
 		projectId: project.id,
 		templatePath,
@@ -156,6 +155,10 @@ function planTemplate(project: ProjectModel, validationSettings: ValidationSetti
 			manifestSource: isBundled ? "bundled_default_manifest" : "template_manifest",
 		}),
 	};
+}
+
+function getConfiguredTemplateRouting({ id, templateRoutingConfig }: ProjectModel): TemplateRoutingConfig {
+	return templateRoutingConfig ?? createDefaultTemplateRoutingConfig({ projectId: id });
 }
 
 /** What the songs and the routing bring to the set. */

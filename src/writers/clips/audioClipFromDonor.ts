@@ -49,11 +49,7 @@ export function rewriteClipXml(donor: string, clip: AudioClip, allocId: IdSource
 		SampleUsageHint: 0,
 		DefaultDuration: Math.round((clip.fileSeconds || playedSeconds) * sampleRate),
 		DefaultSampleRate: sampleRate,
-		IsWarped: warped,
-		SamplesToAutoWarp: 0,
-		WarpMode: warped ? MODE_COMPLEX_PRO : MODE_BEATS,
-		Sync: warped,
-		MarkersGenerated: true,
+		...applyTouringWarpOff(warped),
 		IsSongTempoLeader: false,
 		PitchCoarse: 0,
 		PitchFine: 0,
@@ -63,7 +59,7 @@ export function rewriteClipXml(donor: string, clip: AudioClip, allocId: IdSource
 	});
 	const edits = [
 		replaceBlock(placed, "SourceContext", sourceContext(placed, path)),
-		replaceBlock(placed, "WarpMarkers", warpMarkers(durationSeconds || durationBeats / 2, durationBeats)),
+		applyWarpMarkers(placed, durationSeconds || durationBeats / 2, durationBeats),
 	];
 	return applyEdits(placed, edits.flat());
 }
@@ -73,11 +69,23 @@ function replaceBlock(xml: string, name: string, text: string): TextEdit[] {
 	return block ? [{ start: block.start, end: block.end, text }] : [];
 }
 
-function warpMarkers(seconds: number, beats: number): string {
-	return (
+/** On tour, a clip plays its file as it is, unless the user wants it to follow the set's tempo. */
+function applyTouringWarpOff(warpEnabled: boolean) {
+	return {
+		IsWarped: warpEnabled,
+		SamplesToAutoWarp: 0,
+		WarpMode: warpEnabled ? MODE_COMPLEX_PRO : MODE_BEATS,
+		Sync: warpEnabled,
+		MarkersGenerated: true,
+	};
+}
+
+function applyWarpMarkers(clip: string, durationSeconds: number, durationBeats: number): TextEdit[] {
+	const [seconds, beats] = [liveNumber(durationSeconds), liveNumber(durationBeats)];
+	const markers =
 		'<WarpMarkers><WarpMarker Id="0" SecTime="0" BeatTime="0" />' +
-		`<WarpMarker Id="1" SecTime="${liveNumber(seconds)}" BeatTime="${liveNumber(beats)}" /></WarpMarkers>`
-	);
+		`<WarpMarker Id="1" SecTime="${seconds}" BeatTime="${beats}" /></WarpMarkers>`;
+	return replaceBlock(clip, "WarpMarkers", markers);
 }
 
 /** Where the file came from: for Live's browser, and with the same members as the clip's own reference. */

@@ -1,7 +1,7 @@
 import { getSongSections } from "../../analysis/songs/songSections.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
-import { sectionOption } from "../../core/sections/sectionFlags.ts";
+import { type SectionSpan, sectionOption } from "../../core/sections/sectionFlags.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 
@@ -102,19 +102,28 @@ export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGr
 /** Each section lies where its locator stands, and always on a click. */
 function placeSections(
 	{ contentStartBeat, endBeat, bpm, meter }: SongPlace,
-	{ sections = [], sectionCues, sectionCueLeads, sectionLoops }: Partial<SongModel>,
+	settings: Partial<SongModel>,
 	{ pulseBeats }: PulseGrid,
 ): CueSection[] {
+	const { sections = [], sectionCues, sectionLoops } = settings;
 	if (sections.length === 0) return [];
 	const song = { sections, timeSignature: meter };
 	const { sections: placed } = getSongSections(song, endBeat - contentStartBeat, bpm);
 	return placed.map(({ startBeat }, index) => ({
 		beat: contentStartBeat + Math.round(startBeat / pulseBeats) * pulseBeats,
 		cueId: sectionOption(sectionCues, placed, index) ?? "",
-		hasLongLead: sectionOption(sectionCueLeads, placed, index) === "four_bars",
+		hasLongLead: leadForSection(settings, placed, index) === "four_bars",
 		// The count is of all passes: one is no loop.
 		isLooped: Number(sectionOption(sectionLoops, placed, index)) > 1,
 	}));
+}
+
+function leadForSection(
+	{ sectionCueLeads }: Partial<SongModel>,
+	sections: readonly SectionSpan[],
+	index: number,
+): string {
+	return sectionOption(sectionCueLeads, sections, index) ?? "last_bar";
 }
 
 /** The clicks up to `endBeat`, the first of each bar accented. */

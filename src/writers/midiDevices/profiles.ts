@@ -51,6 +51,11 @@ function letterOf(scene: number): string {
 	return scene < 26 ? String.fromCharCode(65 + scene) : String(scene);
 }
 
+/** The place of a controller among a track's targets: Live counts pitch bend and pressure before them. */
+export function controllerIndexForCc(cc: number): number {
+	return cc + 2;
+}
+
 /**
  * The scene that a device has at a section, for page and set alike. One that the device lacks, as after a change of
  * its type, is the first.

@@ -8,6 +8,7 @@ import { buildMidiClipXml } from "../clips/midiClipXml.ts";
 import { appendClips } from "../clips/trackClips.ts";
 import { readDonor } from "../donors.ts";
 import { setValues } from "../donorValues.ts";
+import { controllerIndexForCc } from "./profiles.ts";
 import type { SceneClip } from "./sceneClips.ts";
 
 export interface MidiDeviceTrack {
@@ -44,7 +45,7 @@ export function writeMidiDeviceTracks(
 	const oldTracks = tracks.filter((track) =>
 		[track, ...groupsAround(track, tracks)].some((group) => group === oldGroup),
 	);
-	const start = (oldGroup ?? findNextTrack(tracks))?.start ?? tracks.at(-1)?.end;
+	const start = oldGroup?.start ?? findInsertIndex(tracks);
 	if (start === undefined) throw new Error("The set has no tracks.");
 
 	const group = buildMidiDeviceGroupXml(oldGroup && readTrackGroupId(oldGroup.xml), tracks, allocId);
@@ -63,11 +64,13 @@ function groupsAround(track: TrackEntry, tracks: readonly TrackEntry[]): TrackEn
 	return group ? [group, ...groupsAround(group, tracks)] : [];
 }
 
-/** In front of it there is room between two tracks, not inside a group. */
-function findNextTrack(tracks: readonly TrackEntry[]): TrackEntry | undefined {
+/** Where there is room between two tracks, not inside a group. */
+function findInsertIndex(tracks: readonly TrackEntry[]): number | undefined {
 	const stems = tracks.find(({ type, name = "" }) => type === "GroupTrack" && STEM_GROUP.test(name));
-	if (!stems) return tracks.find(({ type }) => type === "ReturnTrack");
-	return groupsAround(stems, tracks).at(-1) ?? stems;
+	const next = stems
+		? (groupsAround(stems, tracks).at(-1) ?? stems)
+		: tracks.find(({ type }) => type === "ReturnTrack");
+	return next?.start ?? tracks.at(-1)?.end;
 }
 
 function buildMidiDeviceGroupXml(
@@ -89,8 +92,7 @@ function buildMidiDeviceTrackXml(
 ): string {
 	const values = { EffectiveName: name, UserName: name, TrackGroupId: groupId };
 	const xml = fitTrack(setValues(readDonor("midi_device_track_donor.xml"), values), tracks, allocId);
-	// Live counts pitch bend and pressure before the controllers.
-	const controllerId = readAttrInt(xml, `ControllerTargets.${cc + 2}`, "Id");
+	const controllerId = readAttrInt(xml, `ControllerTargets.${controllerIndexForCc(cc)}`, "Id");
 	if (controllerId === undefined) throw new Error(`The donor of MIDI tracks has no controller ${cc}.`);
 	const track = { xml, start: 0 };
 	const clips = sceneClips.map((clip) => buildMidiCcClipXml(clip, controllerId, allocId));
