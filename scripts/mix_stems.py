@@ -8,7 +8,7 @@ from concurrent.futures import ThreadPoolExecutor
 from contextlib import contextmanager
 
 from engine.answer import answer, reason_of
-from engine.audio import add_up, new_wav_file, open_audio, read_stereo, resample
+from engine.audio import add_up, is_cut_off, new_wav_file, open_audio, read_stereo, resample
 from engine.limiter import Limiter
 
 
@@ -47,7 +47,10 @@ def mix():
         "ok": True,
         "output_path": options.output,
         "output_duration_seconds": output.frames / options.rate,
-        "stems": [{"path": stem.name, "duration_seconds": stem.frames / stem.samplerate} for stem in stems],
+        "stems": [
+            {"path": stem.name, "duration_seconds": stem.tell() / stem.samplerate, "cut_off": is_cut_off(stem)}
+            for stem in stems
+        ],
         "limiter_engaged": limiter.lowest_gain_db < 0,
     }
     if limiter.lowest_gain_db < 0:

@@ -6,7 +6,7 @@ unpack_stem.py --input FILE --output FILE
 from argparse import ArgumentParser
 
 from engine.answer import answer
-from engine.audio import new_wav_file, open_audio, read_blocks, read_stereo
+from engine.audio import is_cut_off, new_wav_file, open_audio, read_blocks, read_stereo
 
 
 def unpack():
@@ -20,7 +20,12 @@ def unpack():
         with new_wav_file(options.output, stem.samplerate, bits, min(stem.channels, 2)) as output:
             for block in (read_stereo if stem.channels > 2 else read_blocks)(stem):
                 output.write(block)
-    return {"ok": True, "output_path": options.output, "output_duration_seconds": output.frames / stem.samplerate}
+        return {
+            "ok": True,
+            "output_path": options.output,
+            "output_duration_seconds": output.frames / stem.samplerate,
+            "cut_off": is_cut_off(stem),
+        }
 
 
 if __name__ == "__main__":

@@ -83,7 +83,7 @@ describe("mix and timecode", () => {
 			execFileSync("ffmpeg", ["-v", "error", "-i", stem, packed]);
 			const output = `${packed}.wav`;
 			const reply = engine("unpack_stem.py", ["--input", packed, "--output", output]);
-			expect(reply).toMatchObject({ ok: true, output_duration_seconds: 3.7 });
+			expect(reply).toMatchObject({ ok: true, output_duration_seconds: 3.7, cut_off: false });
 			const [samples, original] = [samplesOf(output), samplesOf(stem)];
 			expect(samples).toHaveLength(original.length);
 			const difference = highestOf(samples.map((sample, index) => sample - (original[index] ?? 0)));
@@ -91,15 +91,33 @@ describe("mix and timecode", () => {
 		}
 	});
 
+	it.each(["flac", "mp3", "ogg", "opus"])(
+		"plays a half-copied %s file up to its end, and says so",
+		(type) => {
+			const [whole, half] = [pathOf(`whole.${type}`), pathOf(`half.${type}`)];
+			const stem = save("long.wav", new Tape(20, 48000).add(noise(0.1)).toWav());
+			execFileSync("ffmpeg", ["-v", "error", "-i", stem, whole]);
+			const contents = readFileSync(whole);
+			writeFileSync(half, contents.subarray(0, contents.length / 2));
+			const output = pathOf(`half ${type}.wav`);
+			const unpacked = engine("unpack_stem.py", ["--input", half, "--output", output]);
+			const seconds = samplesOf(output).length / 48000;
+			expect(seconds).toBeGreaterThan(7);
+			expect(seconds).toBeLessThan(13);
+			expect(unpacked).toMatchObject({ cut_off: true, output_duration_seconds: seconds });
+			const mixed = engine("mix_stems.py", ["--stems", whole, half, "--output", output]);
+			expect(mixed.stems).toMatchObject([
+				{ cut_off: false, duration_seconds: 20 },
+				{ cut_off: true, duration_seconds: seconds },
+			]);
+		},
+	);
+
 	it("names all stems that it cannot read, and leaves no mix behind", () => {
-		const [good, packed, cut] = ["good.wav", "packed.flac", "cut.flac"].map(pathOf) as [
-			string,
-			string,
-			string,
-		];
-		save("good.wav", new Tape(20, 44100).add(noise(0.1)).toWav());
-		execFileSync("ffmpeg", ["-v", "error", "-i", good, packed]);
-		writeFileSync(cut, readFileSync(packed).subarray(0, 500_000));
+		const good = save("good.wav", new Tape(20, 44100).add(noise(0.1)).toWav());
+		const samples = new Float32Array(6 * 48000).fill(1e9, 5 * 48000);
+		const noAudio = wavFile({ encoding: 3, bitDepth: 32, data: new Uint8Array(samples.buffer) });
+		const damaged = save("damaged.wav", noAudio);
 		const mix = (...stems: string[]) =>
 			engine("mix_stems.py", ["--stems", ...stems, "--output", pathOf("never.wav")]);
 		const missing = mix(pathOf("gone.wav"), good);
@@ -108,7 +126,7 @@ describe("mix and timecode", () => {
 			error: expect.stringContaining("ENOENT: "),
 			unreadable_stems: [0],
 		});
-		expect(mix(good, cut, packed, cut)).toMatchObject({ ok: false, unreadable_stems: [1, 3] });
+		expect(mix(good, damaged, good, damaged)).toMatchObject({ ok: false, unreadable_stems: [1, 3] });
 		expect(readdirSync(pathOf("")).filter((name) => name.startsWith("never"))).toEqual([]);
 	});
 

@@ -19,6 +19,10 @@ WAV_ENCODINGS = {16: "PCM_16", 24: "PCM_24", 32: "PCM_32"}
 BLOCK_SECONDS = 4
 # 60 dB above full scale; what reaches further are other bytes, read as floating-point samples.
 HIGHEST_PEAK = 1000
+# Encoders do not agree on whether their padding belongs to the length.
+MOST_PADDING_SECONDS = 0.2
+# Behind its mark, a page has these bytes, the last of which counts those that tell its length.
+OGG_PAGE_HEAD, LONGEST_OGG_PAGE = 23, 65307
 # As long as the application waits for others that hold its files.
 PATIENCE_SECONDS, PAUSE_SECONDS = 5, 0.05
 NO_SOUND = np.zeros((0, 2), np.float32)
@@ -35,13 +39,59 @@ def open_audio(path):
 
 def read_blocks(audio):
     """Frames in rows. Float files can hold numbers that are none; they play as silence."""
-    # The library's own blocks would repeat the last one where a file holds less than it says.
-    while len(block := audio.read(BLOCK_SECONDS * audio.samplerate, dtype="float32", always_2d=True)):
+    for block in read_to_end(audio):
         if not highest_peak(block) < HIGHEST_PEAK:
             block = np.nan_to_num(block, nan=0, posinf=0, neginf=0)
             if highest_peak(block) > HIGHEST_PEAK:
                 raise ValueError(f"{audio.name} holds no audio.")
         yield block
+
+
+def read_to_end(audio):
+    """A copy that broke off ends before the file says so; the library's own blocks would repeat the last one there."""
+    while True:
+        start = audio.tell()
+        block = np.empty((BLOCK_SECONDS * audio.samplerate, audio.channels), np.float32)
+        try:
+            block = audio.read(out=block)
+        except soundfile.SoundFileError:
+            # Where FLAC breaks off, the library fails, but has decoded all that came before.
+            if audio.format != "FLAC" or audio.tell() <= 0:
+                raise
+            yield block[: audio.tell() - start]
+            return
+        if len(block) == 0:
+            return
+        yield block
+
+
+def is_cut_off(audio):
+    """Whether a copy broke off, once it is read to its end. The application knows it of WAV and AIFF files itself."""
+    if audio.format == "OGG":
+        return not ends_with_page(audio.name)
+    if audio.format == "MP3" and not tells_length(audio.name):
+        return False
+    return audio.frames - audio.tell() > MOST_PADDING_SECONDS * audio.samplerate
+
+
+def ends_with_page(path):
+    """Ogg files have no length, but their pages do."""
+    with open(path, "rb") as file:
+        file.seek(max(0, os.path.getsize(path) - LONGEST_OGG_PAGE))
+        _, _, page = file.read().rpartition(b"OggS")
+    head = page[:OGG_PAGE_HEAD]
+    count = head[-1] if len(head) == OGG_PAGE_HEAD else 0
+    return count > 0 and len(page) >= OGG_PAGE_HEAD + count + sum(page[OGG_PAGE_HEAD : OGG_PAGE_HEAD + count])
+
+
+def tells_length(path):
+    """Without the encoder's note in its first frame, the length of an MP3 file is a guess by its size."""
+    with open(path, "rb") as file:
+        tag = file.read(10)
+        if tag.startswith(b"ID3"):
+            file.seek(10 + sum(byte << shift for byte, shift in zip(tag[6:], (21, 14, 7, 0))))
+        frame = file.read(200)
+    return b"Xing" in frame or b"Info" in frame
 
 
 def highest_peak(samples):

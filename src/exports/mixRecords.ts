@@ -20,7 +20,7 @@ export interface MixMeta {
 	output_duration_seconds?: number;
 	/** Missing when the mix is silent. */
 	peak_after_limit_dbfs?: number;
-	stems?: unknown[];
+	stems?: { cut_off?: boolean }[];
 	limiter_engaged?: boolean;
 	/** Only when the limiter lowered the level. */
 	limiter_gain_linear?: number;

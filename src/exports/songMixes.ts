@@ -119,7 +119,7 @@ async function mixReadableStems(
 	if (paths.length === 0) return { mixMeta: null, faults: [] };
 	try {
 		const mixMeta = await cachingMixStem(paths, outputPath, options);
-		const cutOff = paths.filter(isCutOff);
+		const cutOff = paths.filter((path, place) => mixMeta.stems?.[place]?.cut_off || isCutOff(path));
 		return { mixMeta, faults: cutOff.map((path) => tell("stem_truncated", { file: basename(path) })) };
 	} catch (error) {
 		if (!(error instanceof UnreadableStems)) {

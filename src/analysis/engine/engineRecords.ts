@@ -12,6 +12,8 @@ export interface AudioOut {
 	errorMessage?: string;
 	/** By file path, as it was given. */
 	results?: Record<string, AudioEngineFileResult>;
+	/** Of a file that was unpacked: its copy was broken off. */
+	cut_off?: boolean;
 	/** The end of what the engine wrote to its error output. */
 	stderr?: string;
 	/** Why a deep analysis that was asked for became a standard one. */

@@ -7,14 +7,19 @@ import { computeAnalysisTimeoutMs } from "./analysisTimeout.ts";
 import { detectPythonExecutable, getResolvedAudioScriptPath, parseReply } from "./audioEngineSubprocess.ts";
 import { type ProcessEnd, runToEnd } from "./engineProcess.ts";
 
+export interface UnpackedAudio {
+	/** The source is a copy that was broken off. */
+	isCutOff: boolean;
+}
+
 /**
- * Makes a WAV file of a compressed one. False where there is no engine, or where it cannot read the file. Throws the
+ * Makes a WAV file of a compressed one. Null where there is no engine, or where it cannot read the file. Throws the
  * system's reason, for example that the disk is full.
  */
-export async function unpackAudio(source: string, target: string): Promise<boolean> {
+export async function unpackAudio(source: string, target: string): Promise<UnpackedAudio | null> {
 	const python = detectPythonExecutable();
 	const script = join(dirname(getResolvedAudioScriptPath()), "unpack_stem.py");
-	if (!python || !existsSync(script)) return false;
+	if (!python || !existsSync(script)) return null;
 	// A full path never looks like an option.
 	const args = [script, "--input", resolve(source), "--output", resolve(target)];
 	const timeoutMs = computeAnalysisTimeoutMs(sizeOf(source), false);
@@ -24,11 +29,12 @@ export async function unpackAudio(source: string, target: string): Promise<boole
 		end = await runToEnd(python, args, { cwd: process.env.GIGLOOM_PY_CWD || undefined, timeoutMs });
 	} catch (error) {
 		warn(errorMessage(error));
-		return false;
+		return null;
 	}
-	if (end.exitCode === 0) return true;
+	const reply = parseReply(end.stdout);
+	if (end.exitCode === 0) return { isCutOff: reply?.cut_off === true };
 	warn(end.stdout || end.stderr);
-	const reason = parseReply(end.stdout)?.errorMessage ?? "";
+	const reason = reply?.errorMessage ?? "";
 	if (/^E[A-Z]+: /.test(reason)) throw new Error(reason);
-	return false;
+	return null;
 }

@@ -2,7 +2,7 @@ import { spawnSync } from "node:child_process";
 import { closeSync, constants, openSync, readSync, realpathSync, rmSync } from "node:fs";
 import { unpackAudio } from "../../analysis/engine/unpackAudio.ts";
 import { extOf, isAudioFile, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
-import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
+import { analyzeAudioMetadata, CUT_OFF_WARNINGS } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { haveSameContents } from "../../services/fileVersion.ts";
 import { copySafely, flushFile } from "../../services/safeFiles.ts";
@@ -56,17 +56,21 @@ function isForeignAudio(source: string): boolean {
 	return !SET_AUDIO_EXTENSIONS.includes(extOf(source)) && isAudioFile(realpathSync(source));
 }
 
-/** What the names say of a stem stands in those of its source. */
+/** What the names say of a stem stands in those of its source, and the new file is whole whatever that one is. */
 async function unpackStem(
 	{ source, target, likelyCopies }: StemCopyJob & { target: string },
-	{ bpmHint, keyHint }: AudioMetadata,
+	{ bpmHint, keyHint, warnings }: AudioMetadata,
 ): Promise<CopiedStem | null> {
-	if (!(await unpackAudio(source, target))) return null;
+	const unpacked = await unpackAudio(source, target);
+	if (!unpacked) return null;
 	const earlier = likelyCopies.find((copy) => haveSameContents(target, copy));
 	if (earlier) rmSync(target);
 	else flushFile(target);
 	const path = earlier ?? target;
-	return { path, audio: { ...analyzeAudioMetadata(path), bpmHint, keyHint } };
+	const audio = { ...analyzeAudioMetadata(path), bpmHint, keyHint };
+	const isCutOff = (warning: string) => unpacked.isCutOff || warnings.includes(warning);
+	audio.warnings.push(...CUT_OFF_WARNINGS.filter(isCutOff));
+	return { path, audio };
 }
 
 /** Node clones no files on macOS, but the system's own program does: a show then costs no time and no disk. */

@@ -22,6 +22,9 @@ export interface AudioMetadataJob {
 	options: AudioMetadataOptions;
 }
 
+/** For people and for programs. */
+export const CUT_OFF_WARNINGS: readonly string[] = ["Die Datei ist abgeschnitten.", "audio_data_truncated"];
+
 const UNSUPPORTED_EXTENSIONS: readonly string[] = [".mp3", ".m4a", ".flac"];
 
 /** Reads every file whole, on all cores. */
@@ -93,7 +96,7 @@ function readContents(
 		const { sampleRate, channels, bitDepth, embeddedTempo } = contents;
 		Object.assign(record, { sampleRate, channels, bitDepth, embeddedTempo });
 		record.durationSeconds = durationOf(contents);
-		if (contents.truncated) record.warnings.push("Die Datei ist abgeschnitten.", "audio_data_truncated");
+		if (contents.truncated) record.warnings.push(...CUT_OFF_WARNINGS);
 		const settings = normalizeValidationSettings(options.validationSettings);
 		record.audioQuality = analyzePcmQuality(file, size, contents, settings);
 		record.readable = true;

@@ -7,6 +7,7 @@ import { pipeline } from "node:stream/promises";
 import { crc32, createInflateRaw } from "node:zlib";
 import type { Entry, ZipFile } from "yauzl";
 import { errorMessage } from "../../core/errorMessage.ts";
+import { messageOfError } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import type { ZipEntryRecord, ZipExtractionReport } from "./zipRecords.ts";
@@ -45,7 +46,7 @@ const DISK_RESERVE_BYTES = 256 * 1024 ** 2;
 
 /**
  * Extracts what is safe to extract, one entry after another. Throws only when the archive itself cannot be
- * read; names and sizes are the archive's claims, so each entry is checked by itself.
+ * read, or the disk is full; names and sizes are the archive's claims, so each entry is checked by itself.
  */
 export async function extractZip(
 	zipPath: string,
@@ -158,6 +159,8 @@ async function extractEntry(
 			});
 		}
 	} catch (error) {
+		// The next entry may be smaller, and a song without its drums looks like a whole one.
+		if (messageOfError(errorMessage(error)).code === "disk_full") throw error;
 		const reason = error instanceof UnreadableEntry ? "read_stream_error" : "extract_error";
 		report.errors.push(recordOf(name, "blocked", `${reason}:${errorMessage(error)}`));
 	}
@@ -190,7 +193,7 @@ async function writeEntry(archive: ZipFile, entry: Entry, target: string): Promi
 	await mkdir(targetFolder, { recursive: true });
 	const { bavail, bsize } = await statfs(targetFolder);
 	if (entry.uncompressedSize + DISK_RESERVE_BYTES > bavail * bsize) {
-		throw new Error("Nicht genug Speicherplatz auf dem Datenträger.");
+		throw new Error(`ENOSPC: no space left on device, open '${target}'`);
 	}
 	const data = await openData(archive, entry);
 	const inflate = entry.isCompressed() ? createInflateRaw({ chunkSize: BLOCK_BYTES }) : new PassThrough();

@@ -90,7 +90,6 @@ test("an entry that is not what the archive says is an error and leaves no file;
 			{ name: "Longer.wav", data: stem, declaredSize: 10 },
 			{ name: "Longer stored.wav", data: stem, declaredSize: 10, stored: true },
 			{ name: "Shorter.wav", data: stem, declaredSize: 200_000 },
-			{ name: "Larger than the disk.wav", data: stem, declaredSize: 2 ** 50 },
 			{ name: "Damaged.wav", data: stem, declaredChecksum: 1 },
 			{ name: "Locked.wav", data: stem, encrypted: true },
 			{ name: "Drums.wav", data: stem },
@@ -98,12 +97,18 @@ test("an entry that is not what the archive says is an error and leaves no file;
 	);
 	expect(result).toMatchObject({ ok: false, status: "failed", message: "ZIP-Import fehlgeschlagen." });
 	expect(result.report.errors.map((error) => error.reason.split(":")[0])).toEqual([
-		...Array(5).fill("extract_error"),
+		...Array(4).fill("extract_error"),
 		"read_stream_error",
 	]);
-	expect(result.report.errors[3]?.reason).toContain("Speicherplatz");
 	expect(result.audio).toEqual(["Drums.wav"]);
 	expect(readdirSync(result.extractRoot)).toEqual(["Drums.wav"]);
+});
+
+test("a full disk ends the import, and nothing of the archive stays", async () => {
+	const large = { name: "Larger than the disk.wav", data: stem, declaredSize: 2 ** 50 };
+	const result = await importZip(zipFile([{ name: "Drums.wav", data: stem }, large]));
+	expect(result).toMatchObject({ ok: false, audio: [], error: expect.stringMatching(/^ENOSPC: /) });
+	expect(existsSync(result.extractRoot)).toBe(false);
 });
 
 test("entries of one name are all kept, and none unpacks the data of another", async () => {

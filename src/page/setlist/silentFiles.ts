@@ -1,6 +1,7 @@
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportResult } from "../../import/importPipeline.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
+import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { silentStems } from "../../planning/setlist/songMix.ts";
 import { type TextKey, t } from "../texts/texts.ts";
@@ -23,8 +24,14 @@ export function findPackedArchives(folder: readonly FolderEntry[]): string[] {
 		.map(({ path }) => path);
 }
 
-/** What an import did not take: files that no archive gave out, and archives in folders. */
+export interface BrokenArchive {
+	zipPath: string;
+	reason: string;
+}
+
+/** What an import did not take: archives and files in them that could not be unpacked, and archives in folders. */
 export interface FilesNotTaken {
+	broken?: readonly BrokenArchive[];
 	lost?: readonly string[];
 	packed?: readonly string[];
 }
@@ -38,13 +45,17 @@ export interface SilentFiles {
 export function describeSilentFiles(
 	{ stems }: ImportResult,
 	songs: readonly SetlistSong[],
-	{ lost = [], packed = [] }: FilesNotTaken,
+	{ broken = [], lost = [], packed = [] }: FilesNotTaken,
 ): SilentFiles {
 	const { technical: leftOut, buildable } = partitionStems(stems);
 	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));
 	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);
 	const reasons = [
+		...broken.map(({ zipPath, reason }) => ({
+			files: [zipPath],
+			reason: t("import.broken", { name: fileNameOf(zipPath), reason }),
+		})),
 		{ files: lost, reason: t("import.notUnpacked", { n: lost.length }) },
 		{ files: packed, reason: t("import.packed") },
 		{

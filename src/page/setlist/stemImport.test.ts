@@ -86,6 +86,21 @@ test("a damaged file in an archive is named, and costs no other its place", asyn
 	);
 });
 
+test("an archive that gives nothing is named with the reason, and keeps no other out", async () => {
+	gigLoom.importZip = vi.fn().mockImplementation(async ({ zipPath }) => {
+		if (zipPath === "/Sky.zip") return { ok: false, error: "ENOSPC: no space left on device, write" };
+		return { ok: true, extractRoot: "/Home", audioFilePaths: ["/Home/Bass.wav"] };
+	});
+	const reason = expect.stringMatching(/^“Sky.zip” could not be unpacked. There is no room/);
+	await drop("/Sky.zip");
+	expect(showNotice).toHaveBeenLastCalledWith("error", "Nothing was imported", reason, {
+		detail: "/Sky.zip",
+	});
+	await drop("/Sky.zip", "/Home.zip");
+	expect(state.songs).toHaveLength(1);
+	expect(showNotice).toHaveBeenLastCalledWith("info", "Not everything plays", reason, { detail: "/Sky.zip" });
+});
+
 test.each([
 	["Windows NT 10.0", expect.not.stringContaining("macOS")],
 	["Macintosh", expect.stringContaining("macOS")],

@@ -10,15 +10,22 @@ import {
 } from "../../planning/setlist/importedSongs.ts";
 import { gigLoom } from "../bridge.ts";
 import { isMac } from "../helpers/system.ts";
-import { hideNotice, showNotice } from "../notices.ts";
+import { hideNotice, type NoticeLevel, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
-import { describeSilentFiles, findPackedArchives, isArchive, type SilentFiles } from "./silentFiles.ts";
+import {
+	type BrokenArchive,
+	describeSilentFiles,
+	findPackedArchives,
+	isArchive,
+	type SilentFiles,
+} from "./silentFiles.ts";
 
-/** What came out of archives, and the names of what could not. */
-interface Unpacked {
-	archives: ImportedArchive[];
-	lost: string[];
+/** The archives that gave something out, those that gave nothing, and the files that stayed in the others. */
+class Unpacked {
+	readonly archives: ImportedArchive[] = [];
+	readonly broken: BrokenArchive[] = [];
+	readonly lost: string[] = [];
 }
 
 export async function openFiles(): Promise<void> {
@@ -33,7 +40,7 @@ export async function openFolder(): Promise<void> {
 
 export async function importZipArchive(): Promise<void> {
 	const zipPath = await gigLoom.selectArchive?.();
-	const unpacked: Unpacked = { archives: [], lost: [] };
+	const unpacked = new Unpacked();
 	if (zipPath) await importEntries(unpack(zipPath, unpacked), unpacked);
 }
 
@@ -46,7 +53,7 @@ export async function importDroppedFiles(files: readonly File[]): Promise<void> 
 
 /** A folder brings everything that is in it, and so does an archive. */
 async function importPaths(paths: readonly string[]): Promise<void> {
-	const unpacked: Unpacked = { archives: [], lost: [] };
+	const unpacked = new Unpacked();
 	const entries = paths.map((path) => {
 		if (isAudioFile(path)) return filePathsToImportEntries([path]);
 		return isArchive(path) ? unpack(path, unpacked) : listFolder(path);
@@ -57,14 +64,16 @@ async function importPaths(paths: readonly string[]): Promise<void> {
 	);
 }
 
-/** Into the project's folder, from where its songs play. A damaged entry costs no other its place. */
-async function unpack(zipPath: string, { archives, lost }: Unpacked): Promise<FolderEntry[]> {
+/** Into the project's folder, from where its songs play. What is damaged costs nothing else its place. */
+async function unpack(zipPath: string, { archives, broken, lost }: Unpacked): Promise<FolderEntry[]> {
 	const projectPath = state.project.path ?? "";
 	const answer = await gigLoom.importZip?.({ projectPath, zipPath });
 	const { audioFilePaths = [], extractRoot, report } = answer ?? {};
 	const faults = [...(report?.errors ?? []), ...(report?.blockedEntries ?? [])];
 	if (!answer?.ok && audioFilePaths.length === 0) {
-		throw new Error(answer?.error ?? t("import.notUnpacked", { n: faults.length }));
+		const reason = answer?.error ? errorText(answer.error) : t("import.notUnpacked", { n: faults.length });
+		broken.push({ zipPath, reason });
+		return [];
 	}
 	lost.push(...faults.flatMap(({ originalZipPath }) => originalZipPath ?? []));
 	if (extractRoot) archives.push({ zipPath, extractRoot });
@@ -78,7 +87,7 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 /** The setlist stays lit until its songs are there: a slow disk takes a while. */
 async function importEntries(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	unpacked: Unpacked = { archives: [], lost: [] },
+	unpacked = new Unpacked(),
 ): Promise<void> {
 	hideNotice();
 	await whileReading(() => addSongs(entries, unpacked)).catch((error) =>
@@ -94,7 +103,7 @@ export function whileReading<Result>(read: () => Promise<Result>): Promise<Resul
 
 async function addSongs(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	{ archives, lost }: Unpacked,
+	{ archives, broken, lost }: Unpacked,
 ): Promise<void> {
 	const found = await entries;
 	const paths = found.filter(({ isAudio }) => isAudio).map(({ path }) => path);
@@ -109,11 +118,11 @@ async function addSongs(
 		phase,
 		analysisMode,
 	});
-	const silent = describeSilentFiles(imported, incomingSongs, { lost, packed });
-	if (action === "none") return explainNoSongs(silent);
+	const silent = describeSilentFiles(imported, incomingSongs, { broken, lost, packed });
+	if (action === "none") return explainNoSongs(silent, broken.length > 0);
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
-	if (silent.files.length > 0) showSilentFiles(t("import.silent"), silent);
+	if (silent.files.length > 0) showSilentFiles("info", t("import.silent"), silent);
 }
 
 /** New songs stand at the end, and a long setlist may be scrolled elsewhere. */
@@ -121,14 +130,15 @@ export function showLastSong(): void {
 	globalThis.document?.querySelector(".song:last-child")?.scrollIntoView({ block: "nearest" });
 }
 
-function showSilentFiles(title: string, { message, files }: SilentFiles): void {
-	showNotice("info", title, message, { detail: files.join("\n") });
+function showSilentFiles(level: NoticeLevel, title: string, { message, files }: SilentFiles): void {
+	showNotice(level, title, message, { detail: files.join("\n") });
 }
 
-function explainNoSongs(silent: SilentFiles): void {
+function explainNoSongs(silent: SilentFiles, hasFailed: boolean): void {
 	const title = t("import.noSongs.title");
 	if (silent.files.length > 0) {
-		showSilentFiles(title, silent);
+		if (hasFailed) showSilentFiles("error", t("import.failed"), silent);
+		else showSilentFiles("info", title, silent);
 		return;
 	}
 	// To a program without permission, macOS shows folders as empty.

@@ -45,6 +45,7 @@ export const MORE_TEXTS = {
 			"If there should be some, macOS may be keeping it back: see System Settings → Privacy & Security → Files & Folders.",
 		"import.noTitle": "Unknown Song",
 		"import.silent": "Not everything plays",
+		"import.broken": "“{name}” could not be unpacked. {reason}",
 		"import.notUnpacked": "Files of the archive that could not be unpacked: {n}.",
 		"import.packed":
 			"ZIP archives in folders stay packed. Drop the archives themselves on the setlist, or unpack them first.",
@@ -184,6 +185,7 @@ export const MORE_TEXTS = {
 			"Wenn doch welche da ist, hält macOS sie vielleicht zurück: siehe Systemeinstellungen → Datenschutz & Sicherheit → Dateien & Ordner.",
 		"import.noTitle": "Unbekannter Song",
 		"import.silent": "Nicht alles spielt",
+		"import.broken": "„{name}“ ließ sich nicht entpacken. {reason}",
 		"import.notUnpacked": "Dateien des Archivs, die sich nicht entpacken ließen: {n}.",
 		"import.packed":
 			"ZIP-Archive in Ordnern bleiben gepackt. Die Archive selbst auf die Setlist ziehen oder vorher entpacken.",
