@@ -315,7 +315,7 @@ test.each<[string, Partial<Message>, string[], (songs: SetlistSong[]) => Setlist
 		expect(blockers[0]).toMatchObject(reason);
 		expect(readFileSync(alsPath).equals(lastSet)).toBe(true);
 		expect(listCopies()).toEqual(copies);
-		expect(readdirSync(projectPath)).not.toContain(".export.als");
+		expect(readdirSync(projectPath).filter((name) => name.startsWith("."))).toEqual([]);
 		expect(readJsonFromGigLoom(projectPath, "gold-timeline.json")).toMatchObject({
 			songs: songs.map(({ name }) => ({ title: name })),
 		});

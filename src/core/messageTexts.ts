@@ -89,6 +89,10 @@ export const MESSAGE_TEXTS = {
 		de: "Das Set wurde nicht fertig ({failure}): Stems sind nicht ins Set gekommen. Die Warnungen nennen die Gründe.",
 		en: "The set was not finished ({failure}): stems did not reach the set. The warnings say why.",
 	},
+	set_stems_vanished: {
+		de: "Während des Exports sind Stems aus dem Projektordner verschwunden, vielleicht durch einen zweiten Export. Das letzte Set ist geblieben. Bitte noch einmal exportieren.",
+		en: "Stems have vanished from the project folder during the export, perhaps because of a second export. The last set has stayed. Please export again.",
+	},
 	set_profile_unknown: {
 		de: "Gold-Profil wurde im Simple-Pfad nicht korrekt propagiert.",
 		en: "There is no new set: it can only be built with GigLoom’s own playback profile.",

@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
-import { putSetInPlace, workingSetPath } from "../build/project/abletonProjectWriter.ts";
+import { putSetInPlace } from "../build/project/abletonProjectWriter.ts";
+import { workingSetPath } from "../build/project/exportedFiles.ts";
 import { keepSamplesInReach } from "../build/project/samplesOfSet.ts";
 import { writeBoth } from "../build/records/projectRecords.ts";
 import { explainFailure } from "../build/set/buildFailure.ts";

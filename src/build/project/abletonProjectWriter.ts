@@ -19,7 +19,7 @@ import { existsInGigLoom } from "../../services/projectFiles.ts";
 import { copySafely, flushFolder, renameSafely, writeFileSafely } from "../../services/safeFiles.ts";
 import { lookAtTemplateFile } from "../../templates/templateFile.ts";
 import { backUpSet } from "../../writers/setBackups.ts";
-import { finishExportedFiles, readExportedFiles, removeFile } from "./exportedFiles.ts";
+import { finishExportedFiles, readExportedFiles, removeFile, workingSetPath } from "./exportedFiles.ts";
 import { keepSamplesInReach } from "./samplesOfSet.ts";
 
 export interface TemplateResult {
@@ -52,9 +52,6 @@ function isProjectFolder(path: string, projectName: string): boolean {
 		existsInGigLoom(path, "project.gigloom.json")
 	);
 }
-
-/** Where a new set is made, beside the last one. */
-export const workingSetPath = (projectPath: string) => join(projectPath, ".export.als");
 
 /** Begins the project's set with a copy of the template; `putSetInPlace` ends the work on it. */
 export function copyTemplateAlsIntoProject(

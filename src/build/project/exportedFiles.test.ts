@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { packAlsXml } from "../../live-set/setFile.ts";
 import { removeUnfinishedFiles, writeExportedFiles } from "./exportedFiles.ts";
@@ -39,6 +39,17 @@ test("what an export left unfinished goes, but for copies that a set plays, and 
 	const files = readdirSync(projectPath, { recursive: true, encoding: "utf8" });
 	// The window may be saving the project file.
 	expect(files.filter((file) => file.endsWith(".tmp"))).toEqual([join("GigLoom", TEMPORARY)]);
+});
+
+test("a set that another export may be making stays for a day", () => {
+	write(".export-of-another-computer.als");
+	write("Tour.als");
+	removeUnfinishedFiles(projectPath);
+	expect(readdirSync(projectPath)).toHaveLength(2);
+	vi.useFakeTimers({ now: Date.now() + 25 * 60 * 60 * 1000 });
+	onTestFinished(() => void vi.useRealTimers());
+	removeUnfinishedFiles(projectPath);
+	expect(readdirSync(projectPath)).toEqual(["Tour.als"]);
 });
 
 test("copies stay as long as a set cannot be read, which may play them", () => {

@@ -1,10 +1,11 @@
+import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { basename, join, relative, resolve, sep } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
 import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
-import type { AudioMetadata } from "../../import/fileRecords.ts";
+import type { AudioMetadata, FolderEntry } from "../../import/fileRecords.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { keepsSamplesElsewhere, listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
@@ -44,6 +45,20 @@ export interface KeptCopy {
 }
 
 const FILE = "exported-files.json";
+
+/** On a shared drive, somebody else may be exporting the same project. */
+const WORKING_SET = `.export-${randomUUID()}.als`;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** Where a new set is made, beside the last one. */
+export function workingSetPath(projectPath: string): string {
+	return join(projectPath, WORKING_SET);
+}
+
+/** An export may be at work still on a younger one. A clone of the template has its age, but not its last change. */
+function isAbandonedSet({ name, path }: FolderEntry): boolean {
+	return /^\.export.*\.als$/.test(name) && (versionOf(path)?.changedMs ?? 0) < Date.now() - DAY_MS;
+}
 
 export function readExportedFiles(projectPath: string): ExportedFiles {
 	const { set, setDigest, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
@@ -182,9 +197,11 @@ export function stemFinder(projectPath: string | null): (savedPath: string) => s
 export function removeUnfinishedFiles(projectPath: string): void {
 	for (const path of findUnplayedCopies(projectPath)) removeFile(join(projectPath, path));
 	const entries = [projectPath, buildDir(projectPath)].flatMap(listFilesInFolder);
-	for (const { name, path } of entries) {
+	for (const entry of entries) {
+		const { name, path } = entry;
 		// The project file is the window's, which may be saving it.
-		if (isTemporaryFile(name) && path !== join(gigLoomRoot(projectPath), name)) removeFile(path);
+		const isUnfinished = isTemporaryFile(name) && path !== join(gigLoomRoot(projectPath), name);
+		if (isUnfinished || isAbandonedSet(entry)) removeFile(path);
 	}
 }
 
@@ -223,10 +240,11 @@ function findUnplayedCopies(projectPath: string): string[] {
 /** By all sets in the project folder: the user may have saved one under another name. */
 function readPlayedFiles(projectPath: string): Set<string> {
 	const sets = readdirSync(projectPath).filter((name) => /^[^.].*\.als$/i.test(name));
-	return new Set(
-		sets.flatMap((name) => {
-			const references = readAlsXml(join(projectPath, name)).matchAll(/<RelativePath Value="([^"]+)"/g);
-			return Array.from(references, ([, path = ""]) => decodeXml(path).normalize());
-		}),
-	);
+	return new Set(sets.flatMap((name) => listPlayedFiles(readAlsXml(join(projectPath, name)))));
+}
+
+/** From the project folder. */
+export function listPlayedFiles(xml: string): string[] {
+	const references = xml.matchAll(/<RelativePath Value="([^"]+)"/g);
+	return Array.from(references, ([, path = ""]) => decodeXml(path).normalize());
 }

@@ -18,6 +18,8 @@ export function explainFailure(failure: string, songs: readonly TimelineSong[]):
 		}
 		case "failed_mvp_audio_clip_write_count":
 			return tell("set_without_stems", { failure });
+		case "failed_stems_vanished":
+			return tell("set_stems_vanished");
 		case "failed_gold_profile_not_propagated":
 			return tell("set_profile_unknown");
 		case "failed_structure_not_verified":

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { planShow } from "../../../test/plannedShow.ts";
@@ -172,6 +172,17 @@ test.each([
 		},
 		failureCode: "failed_forbidden_state",
 		blocker: { code: "set_failed" },
+	},
+	{
+		cause: "another export takes the stems away",
+		make: () => {
+			const onProgress = ({ stage }: ExportProgressEvent) => {
+				if (stage === "cue_click") rmSync(join(projectPath, "Samples"), { recursive: true, force: true });
+			};
+			return build({ onProgress });
+		},
+		failureCode: "failed_stems_vanished",
+		blocker: { code: "set_stems_vanished" },
 	},
 ])("when $cause, the build says so and the last set stays", ({ make, failureCode, blocker }) => {
 	const { failure, alsWriteReport } = make();

@@ -1,8 +1,10 @@
-import { rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import type { Message } from "../../core/messages.ts";
-import { createOpenSets, type OpenSets } from "../../live-set/openSets.ts";
+import { createOpenSets, type OpenSets, type SetText } from "../../live-set/openSets.ts";
+import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { startStep } from "../exportProgress.ts";
 import { putExportInPlace } from "../project/abletonProjectWriter.ts";
+import { listPlayedFiles } from "../project/exportedFiles.ts";
 import {
 	type BuildOutcome,
 	type BuildRecords,
@@ -65,6 +67,10 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 			return { ...stages, outcome: recordOutcome(records, stages) };
 		}
 		const lastSteps = stages.extent === "whole" ? completeSet(request, sets) : fitLiveVersion(request, sets);
+		if (lacksPlayedStem(sets.read(workingAlsPath), show)) {
+			const refused = failAt("final", "failed_stems_vanished", stages, request);
+			return { ...refused, outcome: recordOutcome(records, refused) };
+		}
 		const notes = putExportInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
 		const warnings = [...stages.warnings, ...lastSteps.warnings, ...notes];
 		const result = { ...stages, ...lastSteps, warnings };
@@ -72,6 +78,24 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 	} finally {
 		rmSync(workingAlsPath, { force: true });
 	}
+}
+
+/** A second export into the same project can take the copies of the first one for leftovers. */
+function lacksPlayedStem({ xml }: SetText, { stemDeepAnalysis }: PlannedShow): boolean {
+	const missing = stemDeepAnalysis.stems.filter(({ filePath }) => !existsSync(filePath));
+	if (missing.length === 0) return false;
+	const played = new Set(listPlayedFiles(xml));
+	return missing.some(({ relativePath }) => relativePath !== null && played.has(relativePath.normalize()));
+}
+
+function failAt(
+	stage: string,
+	failureCode: string,
+	result: StagesResult,
+	{ show }: GoldFullBuildRequest,
+): StagesResult {
+	const blockers = [explainFailure(failureCode, show.timelinePlan.songs)];
+	return { ...result, failure: { stage, failureCode }, blockers };
 }
 
 /** As many as the build's mode names, or until the set has to be checked in Live first. */
@@ -84,10 +108,7 @@ function runStages(request: GoldFullBuildRequest, records: BuildRecords, sets: O
 		blockers: [],
 		warnings: [],
 	};
-	const fail = (stage: string, failureCode: string): StagesResult => {
-		const blockers = [explainFailure(failureCode, request.show.timelinePlan.songs)];
-		return { ...result, failure: { stage, failureCode }, blockers };
-	};
+	const fail = (stage: string, failureCode: string) => failAt(stage, failureCode, result, request);
 
 	const lastIndex = STAGES.findIndex(({ stage }) => stage === choices.mode.lastStage);
 	for (const [index, row] of STAGES.slice(0, lastIndex + 1).entries()) {
