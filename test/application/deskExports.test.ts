@@ -43,7 +43,8 @@ test("a lighting operator gets the songs, and hears which one is missing", async
 	await chooseInMenu("CuePoints exportieren…");
 	await gigLoom.chooseFolder(home);
 	const exported = `2 Song(s) exportiert nach ${home}/CuePoints. Ohne Audio: Feuer. Unvollständig: Wind.`;
-	await page.getByText(exported).waitFor();
+	const empty = "Ohne Cues, weil sie noch keine Sektionen haben: Eis, Wind.";
+	await page.getByText(`${exported} ${empty}`).waitFor();
 	await gigLoom.press("err.banner.details");
 	await page.getByText(/^Feuer: Quelldatei nicht lesbar: .*\nWind: Quelldatei fehlt: Bass\.wav$/).waitFor();
 	expect(readdirSync(join(home, "CuePoints/Songs"))).toEqual(["Eis_01-00-00-00.wav", "Wind_03-00-00-00.wav"]);

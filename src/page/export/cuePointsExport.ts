@@ -75,6 +75,9 @@ function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs
 	const cut = songs.filter(({ slotIndex, cueCount }) => {
 		return cueCount < (planned[slotIndex]?.sections.length ?? 0);
 	});
+	const empty = songs.filter(({ slotIndex, songWav }) => {
+		return songWav !== null && planned[slotIndex]?.sections.length === 0;
+	});
 	const exported = songs.length - silent.length;
 	// A speech between two songs has no audio, and needs none.
 	const lacksNothing = silent.every((song) => mixOf(song)?.status === "skipped");
@@ -82,11 +85,12 @@ function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs
 		silent.length > 0 && t("cue.export.silent", { songs: namesOf(silent) }),
 		incomplete.length > 0 && t("cue.export.incomplete", { songs: namesOf(incomplete) }),
 		cut.length > 0 && t("cue.export.cut", { songs: namesOf(cut) }),
+		empty.length > 0 && t("cue.export.empty", { songs: namesOf(empty) }),
 	];
 	const reasons = [...silent, ...incomplete].map((song) => `${song.songName}: ${faultsOf(song)}`);
 	return {
 		exported,
-		isWhole: exported > 0 && lacksNothing && incomplete.length + cut.length === 0,
+		isWhole: exported > 0 && lacksNothing && [incomplete, cut, empty].every(({ length }) => length === 0),
 		notes: notes.filter(Boolean),
 		detail: reasons.join("\n") || null,
 	};

@@ -92,6 +92,7 @@ export const MORE_TEXTS = {
 		"cue.export.silent": "Without audio: {songs}.",
 		"cue.export.incomplete": "Incomplete: {songs}.",
 		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
+		"cue.export.empty": "Without cues, since they have no sections yet: {songs}.",
 		"light.title": "Lightshow Export",
 		"light.slot.hint":
 			"Every song gets a stretch of timecode of its own. Its cues stay in place when another song gets longer or shorter. After songs were added, removed or moved, export again.",
@@ -234,6 +235,7 @@ export const MORE_TEXTS = {
 		"cue.export.silent": "Ohne Audio: {songs}.",
 		"cue.export.incomplete": "Unvollständig: {songs}.",
 		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
+		"cue.export.empty": "Ohne Cues, weil sie noch keine Sektionen haben: {songs}.",
 		"light.title": "Lightshow-Export",
 		"light.slot.hint":
 			"Jeder Song bekommt seinen eigenen Abschnitt Timecode. Seine Cues bleiben am Platz, wenn ein anderer Song länger oder kürzer wird. Kommen Songs dazu, fallen weg oder wechseln den Platz, neu exportieren.",
