@@ -193,6 +193,24 @@ test("a set that is filled again holds nothing of the show before, also when the
 	expect(JSON.stringify(show)).not.toMatch(/Opener|Closer/);
 });
 
+test("tracks on which another show plays along are named, and stay as they are", async () => {
+	writeFileSync(ownSet, packAlsXml(template));
+	await fill({ writeLtcTimecode: true });
+	const lastYear = readAlsXml(join(tour, "Tour.als"));
+	const renamed = ["DRUMS", "LTC Timecode"].reduce(
+		(xml, name) => xml.replaceAll(`Value="${name}"`, `Value="Our ${name}"`),
+		lastYear,
+	);
+	writeFileSync(ownSet, packAlsXml(renamed));
+	const projectPath = exportSongs("Reunion", ["1 Other"]);
+	const tracks = "Our DRUMS/Drums 1, Our LTC Timecode";
+	const warning = wordMessage(tell("other_show_plays", { tracks }), "en");
+	expect(await fill({ projectPath })).toMatchObject({ warnings: expect.arrayContaining([warning]) });
+	expect(readShow(join(projectPath, "Reunion.als"))).toMatchObject({
+		"Drums 1": [expect.stringContaining("Drums"), expect.stringContaining("Drums")],
+	});
+});
+
 test("for AbleSet, a set has the locators of an export, and sections without numbers", async () => {
 	writeFileSync(ownSet, packAlsXml(template));
 	const projectPath = exportSongs("Night", ['1 Say "Hi"', "2 Closer"], true);

@@ -35,6 +35,8 @@ export interface FilledSet {
 	controlTracks: Record<string, TrackClipCount>;
 	automation: SessionAutomationReport;
 	ltc: SessionTimecodeReport;
+	/** Tracks on which another show plays along. */
+	otherShowTracks: string[];
 }
 
 export function placeStems(set: SetText, { project, show }: ExportedProject, allocId: IdSource): PlacedStems {
@@ -72,8 +74,9 @@ export function fillSet(
 		? addTimecode({ projectPath, songs, tracks, allocId, stems: stems.clipFileRefs })
 		: { edits: [], ltc: NO_TIMECODE };
 
+	const formerShow = clearFormerShow(tracks, controlClips.keys());
 	const edits = [
-		...clearFormerShow(tracks, controlClips.keys()),
+		...formerShow.edits,
 		...stems.edits,
 		...controls.edits,
 		...faders,
@@ -90,6 +93,7 @@ export function fillSet(
 		controlTracks: controls.tracks,
 		automation: { ...automated.report, keyAnnotatedLocators },
 		ltc: timecode.ltc,
+		otherShowTracks: formerShow.otherTracks,
 	};
 }
 

@@ -1,10 +1,10 @@
 import { ROLE_LANES } from "../analysis/stems/roleLanes.ts";
 import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
-import { findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
+import { decodeXml, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
-import { findTrackByName, type TrackEntry } from "../live-set/tracks.ts";
+import { findTrackByName, readGroupNames, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
 import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
-import { removeClips } from "../writers/clips/trackClips.ts";
+import { readAudioClips, removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { findTrackByPath } from "../writers/trackPaths.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
@@ -19,13 +19,19 @@ const SHOW_TRACKS = [
 	CONTROL_TRACKS.loopMarkers,
 ];
 
-/**
- * The cuts after which nothing of a show that the set held before plays on, also on tracks that the new one
- * does not use. `writtenTracks` are the MIDI tracks that it does.
- */
-export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: Iterable<string>): TextEdit[] {
-	const groups = Array.from(new Set(ROLE_LANES.values()));
-	const lanes = groups.flatMap(({ name, lanes }) =>
+/** What exports copy and make. */
+const SAMPLE_OF_SHOW = /<(?:Relative)?Path Value="(?:[^"]*\/)?Samples\/(?:Imported\/Stems|Generated)\//;
+
+export interface FormerShow {
+	/** The cuts after which nothing of it plays on, also on tracks that the new show does not use. */
+	edits: TextEdit[];
+	/** The names of further tracks that play samples of a show. They stay: it may be the user who put them there. */
+	otherTracks: string[];
+}
+
+/** What the set held before. `writtenTracks` are the MIDI tracks that the new show uses. */
+export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: Iterable<string>): FormerShow {
+	const lanes = Array.from(new Set(ROLE_LANES.values())).flatMap(({ name, lanes }) =>
 		lanes.map((lane) => resolveAudioTrackByGroupAndName(tracks, name, lane).track),
 	);
 	const controls = [...SHOW_TRACKS, ...writtenTracks].map((path) =>
@@ -33,7 +39,21 @@ export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: It
 	);
 	const timecode = findTrackByName(tracks, TIMECODE_TRACK, "AudioTrack");
 	const used = new Set([...lanes, ...controls, timecode]);
-	return Array.from(used).flatMap((track) => (track ? clearTrack(track) : []));
+	const groups = readGroupNames(tracks);
+	const others = tracks.filter((track) => !used.has(track) && playsShow(track));
+	return {
+		edits: Array.from(used).flatMap((track) => (track ? clearTrack(track) : [])),
+		otherTracks: others.map(({ xml, name }) =>
+			[groups.get(readTrackGroupId(xml)), name]
+				.map((part) => decodeXml(part ?? ""))
+				.filter(Boolean)
+				.join("/"),
+		),
+	};
+}
+
+function playsShow(track: TrackEntry): boolean {
+	return track.type === "AudioTrack" && readAudioClips(track).some(({ xml }) => SAMPLE_OF_SHOW.test(xml));
 }
 
 /** Levels and mutes follow the songs. The automation of everything else is the user's. */

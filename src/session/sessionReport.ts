@@ -44,7 +44,7 @@ export function describeSession({
 	const { songsWithoutReliableSections } = locatorPlan;
 	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
 	const skipped = listSkippedStems(stems);
-	const { controlTracks, locatorsWritten, automation, ltc } = filled;
+	const { controlTracks, locatorsWritten, automation, ltc, otherShowTracks } = filled;
 	const controlClips = Object.entries(controlTracks).map(([track, { written }]) => [track, written]);
 	const warnings = [
 		...laneAssignmentPlan.warnings,
@@ -52,6 +52,7 @@ export function describeSession({
 		...tellOfEmptyTracks(Object.fromEntries(controlClips)),
 		...tellOfQuietSongs(automation.quietSongs, timelinePlan.songs),
 		...warnOfTimecode(ltc),
+		...(otherShowTracks.length > 0 ? [tell("other_show_plays", { tracks: otherShowTracks.join(", ") })] : []),
 		...lastSteps.warnings,
 	];
 	return {
