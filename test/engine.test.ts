@@ -99,7 +99,7 @@ describe("analysis of a file", () => {
 	beforeAll(async () => {
 		for (const [name, , tape] of files) save(`${name}.wav`, tape.toWav());
 		// The last click begins a moment before the end.
-		const bpm = 128.2;
+		const bpm = 128.1;
 		const music = play(new Tape(30), withBeat(rockBeat, inMinor), { bpm });
 		save("playback.wav", stereo(play(new Tape(30), [click], { bpm }), music));
 		save("noise.wav", new Tape(10).add(noise(0.1)).toWav());
