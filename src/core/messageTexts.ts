@@ -214,8 +214,8 @@ export const MESSAGE_TEXTS = {
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
 	},
 	click_beside_music: {
-		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich neu exportieren oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",
-		en: "The generated click plays beside the music, because the stems do not begin on a beat. Export them again from a bar line, or add the click file as a stem, which then plays in its place.",
+		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",
+		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add the click file as a stem, which then plays in its place.",
 	},
 	songs_below_loudness: {
 		de: "Zu leise für die einheitliche Loudness: {songs}. Die Stems lauter exportieren oder das Ziel senken.",
@@ -361,7 +361,7 @@ export const MESSAGE_TEXTS = {
 	},
 
 	/** Behind a note about a stem. */
-	same_for_files: { de: "(Ebenso: {files})", en: "(Also: {files})" },
+	same_for_others: { de: "(Ebenso: {names})", en: "(Also: {names})" },
 
 	/** A text from elsewhere that has only one language. */
 	as_it_is: { de: "{text}", en: "{text}" },

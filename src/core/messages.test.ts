@@ -8,7 +8,7 @@ test("a message names its song in the reader's language, whatever songs and file
 	expect(wordMessage(message, "en")).toBe("Song “{file}”: Source file is missing: $&.wav");
 });
 
-test("what the whole show lacks is read first, and the stems of a song that lack the same share a line", () => {
+test("what the whole show lacks is read first, and songs or stems that lack the same share a line", () => {
 	const missing = (song: string, file: string) => tell("source_missing", { song, file });
 	const notes = [
 		missing("Opener", "Kick.wav"),
@@ -17,11 +17,12 @@ test("what the whole show lacks is read first, and the stems of a song that lack
 		missing("Opener", "Snare.wav"),
 		missing("Opener", "Kick.wav"),
 		tell("timecode_without_room", { song: "Ballad" }),
+		tell("timecode_without_room", { song: "Encore" }),
 		tell("timecode_without_track"),
 	];
 	expect(wordNotes(notes, "en")).toEqual([
 		expect.stringMatching(/^The set has no timecode/),
-		expect.stringMatching(/^Song “Ballad”: The song has no timecode/),
+		expect.stringMatching(/^Song “Ballad”: The song has no timecode.*\(Also: Encore\)$/),
 		"Song “Opener”: Source file is missing: Kick.wav (Also: Snare.wav)",
 		"Song “Ballad”: Source file is missing: Keys.wav",
 		expect.stringMatching(/^Song “Opener”: “Bass.wav” is cut off/),

@@ -59,21 +59,22 @@ export function wordMessage({ code, values }: Message, language: Language): stri
 
 /**
  * For somebody who reads the first lines before a show: what the whole show lacks, then what songs lack, then
- * single stems, with one line for those of a song that lack the same.
+ * single stems. Songs of which the same is to be said share a line, and so do the stems of a song.
  */
 export function wordNotes(messages: readonly Message[], language: Language): string[] {
-	const notes = new Map<string, { message: Message; files: Set<string | number | undefined> }>();
+	const notes = new Map<string, { message: Message; names: Set<string | number | undefined> }>();
 	for (const message of messages.toSorted((a, b) => noteRank(a) - noteRank(b))) {
 		const { code, values } = message;
-		const kind = JSON.stringify({ code, ...values, file: null });
-		const note = notes.get(kind) ?? { message, files: new Set() };
+		const subject = values.file === undefined ? "song" : "file";
+		const kind = JSON.stringify({ code, ...values, [subject]: null });
+		const note = notes.get(kind) ?? { message, names: new Set() };
 		notes.set(kind, note);
-		note.files.add(values.file);
+		note.names.add(values[subject]);
 	}
-	return Array.from(notes.values(), ({ message, files: [, ...others] }) => {
+	return Array.from(notes.values(), ({ message, names: [, ...others] }) => {
 		const text = wordMessage(message, language);
 		if (others.length === 0) return text;
-		return `${text} ${wordMessage(tell("same_for_files", { files: others.join(", ") }), language)}`;
+		return `${text} ${wordMessage(tell("same_for_others", { names: others.join(", ") }), language)}`;
 	});
 }
 
