@@ -2,6 +2,7 @@ import { html, nothing, render } from "lit-html";
 import { isRecord } from "../core/isRecord.ts";
 import { gigLoom } from "./bridge.ts";
 import { icon } from "./helpers/controls.ts";
+import { drawKeepingFocus } from "./helpers/keepFocus.ts";
 import { type AnalysisErrorReport, update } from "./store.ts";
 import { t } from "./texts/texts.ts";
 
@@ -41,9 +42,10 @@ export function showNotice(
 
 /** Gives whether there was one. */
 export function hideNotice(): boolean {
-	if (!bar || !shown) return false;
+	const place = bar;
+	if (!place || !shown) return false;
 	shown = null;
-	render(nothing, bar);
+	drawKeepingFocus(() => render(nothing, place));
 	return true;
 }
 

@@ -9,6 +9,7 @@ import { closeLightshowWizard } from "./export/lightshowWizard.ts";
 import { statusBar, statusPopover } from "./export/statusBar.ts";
 import { helpBox } from "./help/helpBox.ts";
 import { endHelp, explain } from "./help/helpMode.ts";
+import { once, watchClicks } from "./helpers/clicks.ts";
 import { icon } from "./helpers/controls.ts";
 import { restoreEntry, watchEntries } from "./helpers/entries.ts";
 import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
@@ -99,7 +100,7 @@ function hintBar(): TemplateResult | typeof nothing {
 					(hint) => html`
 						<div class="row">
 							<p class="what">${hint.text}<small>${hint.files.join(" · ")}</small></p>
-							<button class="button" @click=${() => dismissGroupHints([hint])}>${t("grouphints.seen")}</button>
+							<button class="button" @click=${once(() => dismissGroupHints([hint]))}>${t("grouphints.seen")}</button>
 						</div>
 					`,
 				)}
@@ -135,6 +136,7 @@ function songInSectionsEditor(state: PageState): SetlistSong | null {
 export function bindPage(): void {
 	watchFocus();
 	watchEntries();
+	watchClicks();
 	subscribe((state) => followSectionsEditor(songInSectionsEditor(state)));
 	document.addEventListener("pointerover", explain);
 	document.addEventListener("focusin", explain);
@@ -150,8 +152,7 @@ export function bindPage(): void {
 		const isInside = target instanceof Element && target.closest(".status, #export-status");
 		if (state.statusOpen && !isInside) update({ statusOpen: false });
 	});
-	addEventListener("mousedown", dropStrayClick, true);
-	addEventListener("click", dropStrayClick, true);
+	addEventListener("keydown", keepFader);
 	// A file that misses the setlist must not replace the page, and the pointer says so.
 	addEventListener("drop", (event) => event.preventDefault());
 	addEventListener("dragover", (event) => {
@@ -161,15 +162,12 @@ export function bindPage(): void {
 	});
 }
 
-let clicked: EventTarget | null = null;
-
-/** The second click of a double-click is not for what has come to the place of a closed dialog or a removed row. */
-function dropStrayClick(event: MouseEvent): void {
-	const isStray = event.detail > 1 && clicked instanceof Node && !clicked.isConnected;
-	if (event.type === "click") clicked = event.target;
-	if (!isStray) return;
-	event.preventDefault();
-	event.stopPropagation();
+/** The browser moves a fader by every arrow key, also by those of the menu, which has had its turn before. */
+function keepFader(event: KeyboardEvent): void {
+	const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
+	if (isShortcut && event.target instanceof HTMLInputElement && event.target.type === "range") {
+		event.preventDefault();
+	}
 }
 
 function closeTopmost(shown: PageState): void {

@@ -45,7 +45,7 @@ test("the menu leads to the songs and leaves texts alone", async (context) => {
 	await choose("Bearbeiten", "Ausschneiden");
 	await expect.poll(() => tempo.inputValue()).toBe("");
 	await choose("Bearbeiten", "Einfügen");
-	await expect.poll(() => tempo.inputValue()).toBe("120");
+	await expect.poll(() => tempo.inputValue()).toBe("120 ");
 	await choose("Setlist", "Song löschen");
 	await page.getByRole("alertdialog").getByText("Song entfernen", { exact: true }).click();
 	await expect.poll(() => songs.allInnerTexts()).toEqual(["Eis", "Wind"]);

@@ -1,5 +1,15 @@
 import type { Choice, Page } from "../desktop/desktop.ts";
 
+/** Pages whose user is choosing. */
+const choosing = new Set<Page["id"]>();
+
+/** None when the dialog was cancelled. A second click on what opens it must not open another one behind. */
+export async function choosePaths(page: Page, choice: Choice): Promise<string[]> {
+	if (choosing.has(page.id)) return [];
+	choosing.add(page.id);
+	return page.choose(choice).finally(() => choosing.delete(page.id));
+}
+
 /** Null when the dialog was cancelled. */
 export async function chooseFolder(
 	page: Page,
@@ -7,7 +17,7 @@ export async function chooseFolder(
 	words: Choice["words"] = null,
 ): Promise<string | null> {
 	const choice = { subject, words, files: false, folders: true, multiple: false, filters: [] };
-	const [folder = null] = await page.choose(choice);
+	const [folder = null] = await choosePaths(page, choice);
 	return folder;
 }
 
@@ -20,6 +30,6 @@ export async function chooseFile(
 ): Promise<string | null> {
 	const filters = [{ name: kind, extensions: [extension] }];
 	const choice = { subject, words: null, files: true, folders: false, multiple: false, filters };
-	const [file = null] = await page.choose(choice);
+	const [file = null] = await choosePaths(page, choice);
 	return file;
 }

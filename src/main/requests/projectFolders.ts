@@ -31,7 +31,7 @@ import {
 	type SaveResult,
 } from "../bridge.ts";
 import type { Desktop, Page } from "../desktop/desktop.ts";
-import { chooseFile, chooseFolder } from "./choosePath.ts";
+import { chooseFile, chooseFolder, choosePaths } from "./choosePath.ts";
 import { followProjectFile, keepWorkOfOthers, noteSave } from "./savesOfOthers.ts";
 
 const FILE_KIND = "GIG LOOM Project";
@@ -202,7 +202,7 @@ async function openChosenProject(page: Page): Promise<ProjectLoadResult> {
 		multiple: false,
 		filters,
 	} as const;
-	const [path] = await page.choose(choice);
+	const [path] = await choosePaths(page, choice);
 	return path
 		? loadProjectAtPath(path, page)
 		: { ok: false, canceled: true, message: "Projektöffnung abgebrochen." };

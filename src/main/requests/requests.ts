@@ -39,7 +39,7 @@ import { getSettingsSchema, loadSettings, resetSettings, saveSettings } from "..
 import { appRequests, type LocationResult, pushes, type RevealFileResult, requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { switchLanguage } from "../menu/applicationMenu.ts";
-import { chooseFile, chooseFolder } from "./choosePath.ts";
+import { chooseFile, chooseFolder, choosePaths } from "./choosePath.ts";
 import { registerExportRequests } from "./exportRequest.ts";
 import { registerPresetRequests } from "./presetRequests.ts";
 import { isProjectFolder, registerProjectFolderRequests } from "./projectFolders.ts";
@@ -93,7 +93,7 @@ function registerApplicationRequests(desktop: RequestDesktop): void {
 
 function registerFileDialogs(desktop: RequestDesktop): void {
 	desktop.answer(requests.selectFiles, (options, page) =>
-		page.choose({
+		choosePaths(page, {
 			subject: "stems",
 			words: null,
 			files: true,

@@ -9,7 +9,8 @@ import {
 	type SlotPlan,
 	SUPPORTED_FRAME_RATES,
 } from "../../writers/timecode/slotPlanner.ts";
-import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts";
+import { once } from "../helpers/clicks.ts";
+import { focusWhenShown, icon, optionRow, picker, selectWhole } from "../helpers/controls.ts";
 import { placeField } from "../helpers/placeField.ts";
 import { type PageState, state } from "../store.ts";
 import { t } from "../texts/texts.ts";
@@ -64,7 +65,7 @@ function openStep(wizard: LightshowWizardState): TemplateResult {
 				class="button primary"
 				?disabled=${!canProceedFromStep(wizard) || (error !== null && !isLast)}
 				${ref(focusWhenShown)}
-				@click=${() => (isLast ? exportLightshow() : moveBy(1))}
+				@click=${isLast ? once(exportLightshow) : () => moveBy(1)}
 			>
 				${t(isLast ? "light.export" : "light.next")}
 			</button>
@@ -111,7 +112,11 @@ function timecodeChoice({ startTcHms, frameRate, error }: LightshowWizardState):
 			${optionRow(
 				t("light.start"),
 				t("light.start.desc"),
-				html`<span class="field"><input .value=${shownStart} spellcheck="false" @input=${takeStart}></span>`,
+				html`
+					<span class="field">
+						<input .value=${shownStart} spellcheck="false" @input=${takeStart} @dblclick=${selectWhole}>
+					</span>
+				`,
 			)}
 			${error && warning(error, "bad")}
 			${optionRow(

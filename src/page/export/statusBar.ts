@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { noteSetByHand } from "../../planning/setlist/setByHand.ts";
 import { helpButton } from "../help/helpBox.ts";
+import { once } from "../helpers/clicks.ts";
 import { icon } from "../helpers/controls.ts";
 import { mutateSong } from "../song/songCommands.ts";
 import { type PageState, update } from "../store.ts";
@@ -70,7 +71,7 @@ function confirmButton({ songs }: PageState, item: string): TemplateResult | typ
 	const confirm = () => {
 		for (const { id } of doubt.affected) mutateSong(id, (song) => noteSetByHand(song, doubt.what));
 	};
-	return html`<button class="button" @click=${confirm}>${t("grouphints.seen")}</button>`;
+	return html`<button class="button" @click=${once(confirm)}>${t("grouphints.seen")}</button>`;
 }
 
 function closeStatusPopover(): void {

@@ -11,10 +11,13 @@ export function icon(name: string, { tone = "", large = false } = {}): TemplateR
 	><use href="#i-${name}"></use></svg>`;
 }
 
-/** For a control's `ref`: the keyboard's place in a dialog that opens. */
+/** For a control's `ref`: the keyboard's place in a dialog that opens. A proposed name gives way to the first key. */
 export function focusWhenShown(control?: Element): void {
 	// It is not in the page yet.
-	if (control instanceof HTMLElement) queueMicrotask(() => control.focus());
+	queueMicrotask(() => {
+		if (control instanceof HTMLElement) control.focus();
+		if (control instanceof HTMLInputElement) control.select();
+	});
 }
 
 /** One option in a card: its name, what it does, and its control. The whole row is the control's target. */
@@ -100,7 +103,7 @@ export function numberField(
 			style=${style ?? nothing}
 			.value=${shown(stored)}
 			@change=${onEntry(store, stored)}
-			@blur=${onEntry(store, stored)}
+			@dblclick=${selectWhole}
 			@keydown=${stepByKey}
 		>
 	`;
@@ -114,6 +117,11 @@ function stepByKey(event: KeyboardEvent): void {
 	event.preventDefault();
 	currentTarget.value = String(Number(currentTarget.value.replace(",", ".")) + step);
 	currentTarget.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+/** A double-click selects a word, which is "30" in "3:30" and "3" in "-3". */
+export function selectWhole({ currentTarget }: Event): void {
+	if (currentTarget instanceof HTMLInputElement) currentTarget.select();
 }
 
 /** For the `@keydown` of a field with its old entry in `value`: Enter keeps the new one, Escape does not. */

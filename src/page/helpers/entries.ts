@@ -1,34 +1,57 @@
-/** What the field with the focus held before something was typed into it. */
-let before = "";
+/**
+ * A field hands over its text with the event "change". The browser sends it when the user leaves the field or
+ * presses Enter; this file sees to it that nothing typed is missed, and that nothing else is taken for typing.
+ */
+
+/** What the field held before something was typed into it that it has not handed over yet, else null. */
+let before: string | null = null;
 
 export function watchEntries(): void {
-	const remember = ({ target }: Event) => {
-		if (target instanceof HTMLInputElement) before = target.value;
-	};
-	document.addEventListener("focusin", remember);
-	document.addEventListener("change", remember);
-	// Otherwise a double-click selects "30" in "3:30", and "3" in "-3".
-	document.addEventListener("dblclick", ({ target }) => {
-		if (target instanceof HTMLInputElement && target.inputMode) target.select();
+	document.addEventListener("beforeinput", (event) => {
+		const { target, inputType } = event;
+		// The browser takes back what was typed last, in whichever field, also when the user has long left it.
+		if (inputType.startsWith("history") && target !== document.activeElement) event.preventDefault();
+		else if (target instanceof HTMLInputElement) before ??= target.value;
 	});
-	// Undo also reaches a field that was left, and nobody leaves it once more.
-	document.addEventListener("input", ({ target }) => {
-		if (target !== document.activeElement) target?.dispatchEvent(new Event("change", { bubbles: true }));
+	document.addEventListener("change", () => {
+		before = null;
 	});
+	document.addEventListener("blur", handOverRest, true);
+}
+
+/** The browser is silent when a text is back where it began, though another one was stored in between. */
+function handOverRest({ target }: FocusEvent): void {
+	if (before !== null && target && hasLeft(target)) handOver(target);
+}
+
+/** While another window is in front, the keyboard's place in this one stays. */
+export function hasLeft(field: EventTarget): boolean {
+	return field !== document.activeElement;
+}
+
+function handOver(field: EventTarget): void {
+	field.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
 /** Takes back what was typed into a field and not stored yet. Gives whether there was anything. */
 export function restoreEntry(): boolean {
 	const field = document.activeElement;
-	if (!(field instanceof HTMLInputElement) || field.value === before) return false;
+	if (before === null || !(field instanceof HTMLInputElement) || field.value === before) return false;
 	field.value = before;
+	before = null;
 	// For fields that store every key.
 	field.dispatchEvent(new Event("input"));
 	return true;
 }
 
-/** A field hands over what was typed into it when it loses the focus. */
-export function finishTyping(): void {
+/** Stores what was typed so far. The user can go on: "12" is stored as the lowest tempo, and becomes 128. */
+export function storeEntry(): void {
 	const field = document.activeElement;
-	if (field instanceof HTMLInputElement) field.blur();
+	if (before === null || !(field instanceof HTMLInputElement)) return;
+	const { value, selectionStart, selectionEnd } = field;
+	handOver(field);
+	if (field.value === value) return;
+	before = field.value;
+	field.value = value;
+	field.setSelectionRange(selectionStart, selectionEnd);
 }

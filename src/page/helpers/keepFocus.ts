@@ -2,45 +2,41 @@
  * The control that the keyboard stands on, by its name and which one of that name it is. Drawing the page anew
  * can take it away, for a while or for good, and the keyboard with it.
  */
-let place: { control: HTMLElement; name: string; number: number; isLost: boolean } | null = null;
-let isDrawing = false;
+let place: { control: HTMLElement; name: string; number: number } | null = null;
+/** Drawing took the keyboard away, and it has not come back yet. */
+let isLost = false;
 
 export function watchFocus(): void {
 	document.addEventListener("focusin", ({ target }) => {
 		if (!(target instanceof HTMLElement) || isPassing(target)) return;
 		const name = nameOf(target);
-		place = { control: target, name, number: controlsCalled(name).indexOf(target), isLost: false };
+		place = { control: target, name, number: controlsCalled(name).indexOf(target) };
+		isLost = false;
 	});
-	// The title closes its field when that is left, which draws the page before "focusout".
-	const noteDestination = ({ relatedTarget }: FocusEvent) => {
-		if (relatedTarget && !isDrawing && !isPassing(relatedTarget)) place = null;
-	};
-	document.addEventListener("blur", noteDestination, true);
-	document.addEventListener("focusout", ({ target, relatedTarget }) => {
-		const isTakenAway = isDrawing || (target instanceof Element && target.closest("[inert]"));
-		if (!isTakenAway && !isPassing(target) && !isPassing(relatedTarget)) place = null;
-		else if (place) place.isLost = true;
+	// Who goes on without it does not want it back, unless a dialog is in between.
+	document.addEventListener("keydown", () => {
+		if (document.activeElement === document.body && !place?.control.closest("[inert]")) place = null;
 	});
 }
 
 /** What opened a dialog or popover is the place to come back to. */
-function isPassing(target: EventTarget | null): boolean {
-	return target instanceof Element && target.closest(".overlay, .popover, .notice") !== null;
+function isPassing(target: Element): boolean {
+	return target.closest(".overlay, .popover, .notice") !== null;
 }
 
+/**
+ * Gives the keyboard back where drawing took it away, and only there: a field that is being left has the page
+ * drawn, too, before the next one has the keyboard.
+ */
 export function drawKeepingFocus(draw: () => void): void {
-	isDrawing = true;
-	try {
-		draw();
-	} finally {
-		isDrawing = false;
-	}
-	if (!place || document.activeElement !== document.body) return;
-	// The user is on the way to another control: a field's "change" comes before its "focusout".
-	if (place.control.isConnected && !place.isLost) return;
+	const { activeElement: holder, body } = document;
+	if (holder === body && !isLost) place = null;
+	draw();
+	if (holder !== body && !(holder?.isConnected && !holder.closest("[inert]"))) isLost = true;
+	if (!place || !isLost || document.activeElement !== body) return;
 	const { control, name, number } = place;
-	const controls = control.isConnected ? [control] : controlsCalled(name);
-	(controls[number] ?? controls.at(-1))?.focus();
+	const namesakes = controlsCalled(name);
+	(control.isConnected ? control : (namesakes[number] ?? namesakes.at(-1)))?.focus();
 }
 
 function controlsCalled(name: string): HTMLElement[] {

@@ -4,13 +4,14 @@ import type { HelpKey } from "../help/helpMode.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { leaveByKey } from "./controls.ts";
+import { hasLeft } from "./entries.ts";
 
+const title = createRef<HTMLButtonElement>();
 const field = createRef<HTMLInputElement>();
 
 /** The name of what the pane shows. A click makes a field of it; an empty entry keeps the old name. */
 export function renamableTitle(name: string, rename: (name: string) => void, help: HelpKey): TemplateResult {
-	const title = html`<button class="title" title=${t("detail.rename")} @click=${startRenaming}>${name}</button>`;
-	return html`<h1 data-help=${help}>${state.isRenaming ? nameField(name, rename) : title}</h1>`;
+	return html`<h1 data-help=${help}>${state.isRenaming ? nameField(name, rename) : nameButton(name)}</h1>`;
 }
 
 export function startRenaming(): void {
@@ -18,11 +19,16 @@ export function startRenaming(): void {
 	field.value?.select();
 }
 
+function nameButton(name: string): TemplateResult {
+	return html`
+		<button class="title" title=${t("detail.rename")} ${ref(title)} @click=${startRenaming}>${name}</button>
+	`;
+}
+
 function nameField(name: string, rename: (name: string) => void): TemplateResult {
-	const leave = ({ currentTarget }: Event) => {
+	const store = ({ currentTarget }: Event) => {
 		const entry = currentTarget instanceof HTMLInputElement && currentTarget.value.trim();
 		if (entry && entry !== name) rename(entry);
-		update({ isRenaming: false });
 	};
 	return html`
 		<input
@@ -31,8 +37,18 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 			aria-label=${t("detail.rename")}
 			value=${name}
 			${ref(field)}
-			@keydown=${leaveByKey}
-			@blur=${leave}
+			@change=${store}
+			@blur=${close}
+			@keydown=${closeByKey}
 		>
 	`;
+}
+
+function close({ currentTarget }: Event): void {
+	if (currentTarget && hasLeft(currentTarget)) update({ isRenaming: false });
+}
+
+function closeByKey(event: KeyboardEvent): void {
+	leaveByKey(event);
+	if (!state.isRenaming) title.value?.focus();
 }

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { showNotice } from "../notices.ts";
-import { renameSong } from "../song/songCommands.ts";
 import { IDLE_EXPORT, state, update } from "../store.ts";
 import { handleMenuAction } from "./menuActions.ts";
 
@@ -13,7 +12,6 @@ const add = () => handleMenuAction({ action: "add-song", byKey: false });
 beforeEach(() => {
 	vi.mocked(showNotice).mockClear();
 	vi.stubGlobal("document", { activeElement: null });
-	vi.stubGlobal("HTMLInputElement", class {});
 	const project = { ...state.project, path: "/Tour" };
 	const newProject = { ...state.newProject, open: false };
 	update({
@@ -23,16 +21,6 @@ beforeEach(() => {
 		newProject,
 		export: IDLE_EXPORT,
 	});
-});
-
-test("what is being typed is stored before the menu works with the project", () => {
-	class Field {
-		blur = () => renameSong(state.songs[0] ?? expect.fail(), "Typed");
-	}
-	vi.stubGlobal("HTMLInputElement", Field);
-	vi.stubGlobal("document", { activeElement: new Field() });
-	add();
-	expect(names()[0]).toBe("Typed");
 });
 
 test.each([

@@ -2,7 +2,7 @@ import type { MenuAction, MenuChoice } from "../../main/bridge.ts";
 import { openCuePointsExport } from "../export/cuePointsExport.ts";
 import { startExport } from "../export/exportFlow.ts";
 import { openLightshowExportWizard } from "../export/lightshowWizard.ts";
-import { finishTyping } from "../helpers/entries.ts";
+import { storeEntry } from "../helpers/entries.ts";
 import { applyLanguage, toggleTheme } from "../helpers/preferences.ts";
 import { startRenaming } from "../helpers/renamableTitle.ts";
 import { showNotice } from "../notices.ts";
@@ -116,7 +116,7 @@ export function handleMenuAction({ action, byKey }: MenuChoice): void {
 	const { run, needs, waitsForWork, editsText } = COMMANDS[action];
 	if ((byKey && editsText && isTyping()) || (waitsForWork && isRefusedForNow())) return;
 	// The menu leaves the keyboard where it is, and an entry there belongs to the project, too.
-	if (waitsForWork) finishTyping();
+	if (waitsForWork) storeEntry();
 	const missing = needs.find((need) => MISSING[need]() !== null);
 	if (!missing) run();
 	else {
@@ -129,8 +129,9 @@ function isStartDialog(): boolean {
 	return topmostDialog(state) === "start" && !state.newProject.savesAs;
 }
 
+/** Faders and ticks have a type. */
 function isTyping(): boolean {
-	return document.activeElement?.matches("input, textarea") ?? false;
+	return document.activeElement?.matches("input:not([type])") ?? false;
 }
 
 function focusProjectNameField(): void {

@@ -8,8 +8,7 @@ import {
 	type SavedProject,
 } from "../../planning/setlist/savedProject.ts";
 import { gigLoom } from "../bridge.ts";
-import { finishTyping } from "../helpers/entries.ts";
-import { startRenaming } from "../helpers/renamableTitle.ts";
+import { storeEntry } from "../helpers/entries.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { answerQuestion } from "../question.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
@@ -102,7 +101,7 @@ function reportFailedSave(error: unknown): false {
 
 /** The main process finishes what it has received, also when the window is gone. */
 export function saveBeforeUnload(event: BeforeUnloadEvent): void {
-	finishTyping();
+	storeEntry();
 	if (hasChanges()) doSaveProject();
 	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked, and also
 	// while work runs whose result nobody would see.
@@ -150,27 +149,15 @@ export async function leaveProject(): Promise<boolean> {
 	return !isRefusedForNow() && (await saveAll(saveChanges)) && !isRefusedForNow();
 }
 
-/** When the user wants it, who goes on typing where the keyboard is. */
+/** When the user wants it. */
 export async function saveByHand(): Promise<void> {
-	const field = document.activeElement;
-	const caret = field instanceof HTMLInputElement && field.selectionStart;
-	const { isRenaming } = state;
-	const save = saveAll(flushSaveNow);
-	// The title's field is another one each time.
-	if (isRenaming) startRenaming();
-	else if (field instanceof HTMLElement) field.focus();
-	// Names are selected whole when they get the focus, and the next key would replace them.
-	const { activeElement } = document;
-	if (activeElement instanceof HTMLInputElement && typeof caret === "number") {
-		activeElement.setSelectionRange(caret, caret);
-	}
-	await save;
+	await saveAll(flushSaveNow);
 }
 
 /** Also what is just being typed. */
 async function saveAll(save: () => Promise<boolean>): Promise<boolean> {
 	hideNotice();
-	finishTyping();
+	storeEntry();
 	const isSaved = await save();
 	if (!isSaved) {
 		const message = `${failure} ${t("open.staysOpen")}`;

@@ -34,7 +34,6 @@ export function startDialog(state: PageState): TemplateResult {
 						.value=${name}
 						placeholder=${t("np.namePlaceholder")}
 						${ref(focusWhenShown)}
-						@focus=${selectName}
 						@input=${takeName}
 					>
 				</span>
@@ -118,11 +117,6 @@ function placeFor({ newProject, appSettings }: PageState): string | null {
 
 function changeEntry(entry: Partial<StartDialogState>): void {
 	update({ newProject: { ...state.newProject, ...entry } });
-}
-
-/** The proposed name gives way to the first key. */
-function selectName({ currentTarget }: Event): void {
-	if (currentTarget instanceof HTMLInputElement) currentTarget.select();
 }
 
 function takeName({ currentTarget }: Event): void {

@@ -29,6 +29,7 @@ export function holdSong({ dataTransfer }: DragEvent, id: string): void {
 	update({ draggedSongId: id });
 }
 
+/** A row that comes under the resting pointer by scrolling is entered, but not dragged over. */
 export function offerPlace(event: DragEvent, id: string): void {
 	const { draggedSongId, targetSongId } = state;
 	if (!draggedSongId) return;

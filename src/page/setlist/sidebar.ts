@@ -3,6 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { twoDigits } from "../../core/text.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { type AnalysisScope, songsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
+import { once } from "../helpers/clicks.ts";
 import { icon } from "../helpers/controls.ts";
 import { fmtDuration, totalDuration } from "../helpers/durations.ts";
 import { songKeyText } from "../song/songTexts.ts";
@@ -29,7 +30,7 @@ export function sidebar(state: PageState): TemplateResult {
 	const { songs, phase } = state;
 	const isEmpty = songs.length === 0;
 	return html`
-		<aside class="sidebar" @dragover=${offerFiles} @dragleave=${leaveSetlist} @drop=${dropFiles}>
+		<aside class="sidebar" @dragenter=${offerFiles} @dragover=${offerFiles} @dragleave=${leaveSetlist} @drop=${dropFiles}>
 			${heading(songs)}
 			${isEmpty ? dropZone(state) : setlist(state)}
 			${phase === "imported" ? html`<p class="row note">${icon("lock")}${t("sidebar.lockHint")}</p>` : nothing}
@@ -96,7 +97,7 @@ function importButtons(isFirstStep: boolean): TemplateResult {
 function slotButton(): TemplateResult {
 	return html`
 		<footer class="group">
-			<button class="button dashed what" data-help="add-slot" @click=${addSlotInView}>
+			<button class="button dashed what" data-help="add-slot" @click=${once(addSlotInView)}>
 				${t("sidebar.addSlot")}
 			</button>
 		</footer>
@@ -135,13 +136,14 @@ function songRow(state: PageState, song: SetlistSong, index: number): TemplateRe
 			?data-held=${id === state.draggedSongId}
 			?data-target=${id === state.targetSongId}
 			@dragstart=${(event: DragEvent) => holdSong(event, id)}
+			@dragenter=${(event: DragEvent) => offerPlace(event, id)}
 			@dragover=${(event: DragEvent) => offerPlace(event, id)}
 			@dragend=${releaseSong}
 			@drop=${(event: DragEvent) => dropSong(event, id)}
 		>
 			<span class="song-number">${twoDigits(index + 1)}</span>
 			<svg class="icon song-grip" aria-hidden="true"><use href="#i-grip"></use></svg>
-			<button class="song-name cut" title=${name} tabindex=${tabIndex} @click=${(event: MouseEvent) => choose(event, id)}>
+			<button class="song-name cut" title=${name} tabindex=${tabIndex} @click=${once((event) => choose(event, id))}>
 				${name}
 			</button>
 			${openHintsForSong(song).length > 0 ? flag() : nothing}
@@ -159,9 +161,7 @@ function songRow(state: PageState, song: SetlistSong, index: number): TemplateRe
 	`;
 }
 
-/** The second click of a double-click would lead back to the project. */
-function choose({ detail, target }: MouseEvent, id: string): void {
-	if (detail > 1) return;
+function choose({ target }: MouseEvent, id: string): void {
 	selectSong(id);
 	// Half of it may lie beyond the list's edge.
 	if (target instanceof Element) target.closest(".song")?.scrollIntoView({ block: "nearest" });

@@ -12,6 +12,7 @@ import {
 	sceneOfSection,
 } from "../../writers/midiDevices/profiles.ts";
 import type { HelpKey } from "../help/helpMode.ts";
+import { once } from "../helpers/clicks.ts";
 import {
 	blankPage,
 	icon,
@@ -63,7 +64,7 @@ export function tabMidi(
 						? html`<div class="card">${midiDevices.map((each) => deviceRow(each, each === device))}</div>`
 						: html`<p class="soft">${t("midi.none")}</p>`
 				}
-				<button class="button dashed" @click=${addMidiDevice}>${t("midi.add.device.full")}</button>
+				<button class="button dashed" @click=${once(addMidiDevice)}>${t("midi.add.device.full")}</button>
 				${device ? scenesOfSections(song, device) : nothing}
 			</section>
 			<section>
@@ -88,7 +89,7 @@ function deviceRow(device: MidiDeviceEntry, isShown: boolean): TemplateResult {
 				class="button quiet square"
 				title=${t("midi.remove")}
 				aria-label=${t("midi.remove")}
-				@click=${() => removeMidiDevice(device)}
+				@click=${once(() => removeMidiDevice(device))}
 			>
 				${icon("bin")}
 			</button>

@@ -4,6 +4,7 @@ import type { SectionRecord } from "../../../core/sections/sectionEditing.ts";
 import { baseLabel } from "../../../core/sections/sectionGrid.ts";
 import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
+import { once } from "../../helpers/clicks.ts";
 import { icon, leaveByKey, onEntry, picker } from "../../helpers/controls.ts";
 import { fmtDuration } from "../../helpers/durations.ts";
 import { isMac } from "../../helpers/system.ts";
@@ -47,7 +48,7 @@ export function tabSections(song: SetlistSong, state: PageState): TemplateResult
 						${icon("reset")}
 					</button>
 					<span class="what"></span>
-					<button class="button" data-help="sec-add" @click=${addAtPlayhead}>${icon("plus")}${t("sec.add")}</button>
+					<button class="button" data-help="sec-add" @click=${once(addAtPlayhead)}>${icon("plus")}${t("sec.add")}</button>
 				</div>
 			</div>
 			${sectionTimeline(song, sections, state.sectionsEditor, waveforms[path ?? ""] ?? "")}
@@ -132,7 +133,7 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 				</output>
 				${nudge("+", "right", 1)}
 			</div>
-			<button class="button quiet" style="margin-left: auto" data-help="sec-delete" @click=${deleteSelected}>
+			<button class="button quiet" style="margin-left: auto" data-help="sec-delete" @click=${once(deleteSelected)}>
 				${icon("bin")}${t("sec.delete")}
 			</button>
 		</div>

@@ -2,7 +2,8 @@ import { clamp } from "../../../core/clamp.ts";
 import { moveBoundary, type SectionRecord } from "../../../core/sections/sectionEditing.ts";
 import { sectionGrid, sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
-import { finishTyping } from "../../helpers/entries.ts";
+import { isStrayClick } from "../../helpers/clicks.ts";
+import { storeEntry } from "../../helpers/entries.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { movePlayhead } from "./player.ts";
 import { moveStart, swapNames } from "./sectionCommands.ts";
@@ -18,7 +19,7 @@ export function dragDivider(press: PointerEvent, song: SetlistSong, index: numbe
 	if (press.button !== 0) return;
 	press.stopPropagation();
 	// A name that is being typed belongs to the section that was selected until now.
-	finishTyping();
+	storeEntry();
 	const sections = sectionsInShow(song);
 	let draggedTo: number | null = null;
 	updateSectionsEditor({
@@ -56,6 +57,7 @@ export function pressBlock(press: PointerEvent, song: SetlistSong): void {
 		},
 		(event) => {
 			clearTimeout(timer);
+			if (isStrayClick()) return;
 			const { held } = state.sectionsEditor;
 			updateSectionsEditor({ selected, held: null });
 			if (held && held.target !== index) swapNames(index, held.target);

@@ -67,7 +67,6 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 			listing = found ?? listing;
 			chosen = [];
 			draw();
-			// The button that was pressed may be disabled now, and the keys would reach the page behind.
 			overlay.focus(found ? "[role=listbox]" : "header input");
 		}
 

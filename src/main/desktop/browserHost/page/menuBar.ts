@@ -51,7 +51,9 @@ export function createMenuBar(tellChoice: (choice: MenuPlace & { byKey: boolean 
 
 	function steer(event: KeyboardEvent): void {
 		const { key } = event;
-		if (openMenu < 0 && (key !== "F10" || bar.inert)) return;
+		// A dialog over the page lets no key through to here, and the browser has its own for some of them.
+		if (bar.inert) chooseByKeys(event);
+		if (bar.inert || (openMenu < 0 && key !== "F10")) return;
 		event.preventDefault();
 		event.stopImmediatePropagation();
 		const entries = menus[openMenu]?.entries ?? [];

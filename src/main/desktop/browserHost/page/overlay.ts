@@ -3,8 +3,8 @@ import { html, render, type TemplateResult } from "lit-html";
 /** A dialog in place of a system's window, so above all of the page, and drawn with the page's own styles. */
 export interface Overlay {
 	draw(dialog: TemplateResult): void;
-	/** Moves the keyboard to the first of these controls that is there. */
-	focus(...selectors: string[]): void;
+	/** Moves the keyboard there. */
+	focus(selector: string): void;
 	close(): void;
 }
 
@@ -14,24 +14,19 @@ export function openOverlay(onKey: (event: KeyboardEvent) => void): Overlay {
 	for (const element of covered) element.setAttribute("inert", "");
 	const place = document.createElement("div");
 	document.body.append(place);
+	// The page has keys of its own, and gets none while it is covered, wherever the keyboard is.
 	const handleKey = (event: KeyboardEvent) => {
-		// The page has keys of its own.
+		if (place.inert) return;
 		event.stopPropagation();
 		onKey(event);
 	};
+	document.addEventListener("keydown", handleKey, true);
 	return {
-		// Its own index keeps the keyboard here when the user clicks beside the dialog.
-		draw: (dialog) =>
-			render(
-				html`<div class="overlay" style="z-index: 3" tabindex="-1" @keydown=${handleKey}>${dialog}</div>`,
-				place,
-			),
-		focus(...selectors) {
-			const controls = selectors.map((selector) => place.querySelector<HTMLElement>(selector));
-			controls.find((control) => control !== null)?.focus();
-		},
+		draw: (dialog) => render(html`<div class="overlay" style="z-index: 3">${dialog}</div>`, place),
+		focus: (selector) => place.querySelector<HTMLElement>(selector)?.focus(),
 		close() {
 			place.remove();
+			document.removeEventListener("keydown", handleKey, true);
 			for (const element of covered) element.removeAttribute("inert");
 			if (before instanceof HTMLElement) before.focus();
 		},
