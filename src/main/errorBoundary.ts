@@ -7,18 +7,26 @@ export function installGlobalErrorBoundary(
 	log: (summary: ErrorSummary) => void,
 	broadcast: (summary: ErrorSummary) => void,
 ): void {
-	for (const kind of ["uncaughtException", "unhandledRejection"] as const) {
-		process.on(kind, (thrown: unknown) => {
-			const summary = describeError(kind, thrown);
-			for (const tell of [log, broadcast]) {
-				try {
-					tell(summary);
-				} catch {
-					// A failure here would come back to this very place.
-				}
+	const { onUncaughtException, onUnhandledRejection } = makeBoundaryHandlers(log, broadcast);
+	process.on("uncaughtException", onUncaughtException);
+	process.on("unhandledRejection", onUnhandledRejection);
+}
+
+function makeBoundaryHandlers(...listeners: ((summary: ErrorSummary) => void)[]) {
+	const handle = (kind: ErrorSummary["kind"]) => (thrown: unknown) => {
+		const summary = describeError(kind, thrown);
+		for (const tell of listeners) {
+			try {
+				tell(summary);
+			} catch {
+				// A failure here would come back to this very place.
 			}
-		});
-	}
+		}
+	};
+	return {
+		onUncaughtException: handle("uncaughtException"),
+		onUnhandledRejection: handle("unhandledRejection"),
+	};
 }
 
 export function describeError(kind: ErrorSummary["kind"], thrown: unknown): ErrorSummary {

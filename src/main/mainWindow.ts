@@ -21,7 +21,7 @@ export function createMainWindow(desktop: Desktop): DesktopWindow {
 	window.onLoaded(() => {
 		if (window !== mainWindow) return;
 		pageLoaded = true;
-		for (const project of waitingProjects.splice(0)) window.push(pushes.onOpenExternalPath, project);
+		flushPendingExternalOpens();
 	});
 	window.onClosed(() => {
 		if (window === mainWindow) mainWindow = null;
@@ -38,6 +38,10 @@ export function focusMainWindow(): boolean {
 /** False when there is no window. */
 export function pushToMainWindow<Payload>(push: PushChannel<Payload>, payload: Payload): boolean {
 	return mainWindow?.push(push, payload) ?? false;
+}
+
+function flushPendingExternalOpens(): void {
+	for (const project of waitingProjects.splice(0)) pushToMainWindow(pushes.onOpenExternalPath, project);
 }
 
 /** Opens a project in the page, as soon as there is a page that can take it. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { analysisErrorNotice, uncaughtErrorNotice } from "./notices.ts";
+import { formatErrorNotice } from "./notices.ts";
 
 const report = { song: "Intro", code: "spawn_failed", message: " no interpreter ", stderr: null };
 
@@ -8,7 +8,7 @@ test.each([
 	[{ ...report, stderr: "Traceback" }, '„Intro": no interpreter', "Traceback"],
 	[{ ...report, song: "", message: "" }, "Analysis failed", "code: spawn_failed"],
 ])("a failed analysis names its song and its cause", (failed, message, detail) => {
-	expect(analysisErrorNotice(failed)).toEqual({ title: "Analysis failed", message, detail });
+	expect(formatErrorNotice("analysis", failed)).toEqual({ title: "Analysis failed", message, detail });
 });
 
 test.each([
@@ -17,5 +17,5 @@ test.each([
 	[{}, "unknown error", null],
 	[null, "unknown error", null],
 ])("%j becomes a notice", (error, message, detail) => {
-	expect(uncaughtErrorNotice("Title", error)).toEqual({ title: "Title", message, detail });
+	expect(formatErrorNotice("renderer", error)).toEqual({ title: "Unexpected error", message, detail });
 });

@@ -17,6 +17,10 @@ export interface Notice {
 	holds?: () => boolean;
 }
 
+/** Where something failed, and what is known of it. */
+type GlobalError =
+	[source: "analysis", report: AnalysisErrorReport] | [source: "main" | "renderer", error: unknown];
+
 const LEVELS = {
 	error: { sign: "warn", tone: "bad" },
 	success: { sign: "check", tone: "good" },
@@ -56,30 +60,33 @@ export function hideOutdatedNotice(): void {
 
 export function reportAnalysisError(report: AnalysisErrorReport): void {
 	update({ analysisError: report });
-	draw("error", analysisErrorNotice(report));
+	showGlobalError("analysis", report);
 }
 
 /** Failures that nothing else caught, of the page and of the main process. */
 export function showUncaughtErrors(): void {
-	const show = (title: string, error: unknown) => draw("error", uncaughtErrorNotice(title, error));
-	addEventListener("error", ({ error, message }) => show(t("err.banner.renderer"), error ?? message));
+	addEventListener("error", ({ error, message }) => showGlobalError("renderer", error ?? message));
 	addEventListener("unhandledrejection", ({ reason }) => {
-		show(t("err.banner.renderer"), reason ?? "Unhandled promise rejection");
+		showGlobalError("renderer", reason ?? "Unhandled promise rejection");
 	});
-	gigLoom.onMainProcessError?.((error) => show(t("err.banner.main"), error));
+	gigLoom.onMainProcessError?.((error) => showGlobalError("main", error));
 }
 
-export function analysisErrorNotice({ song, code, message, stderr }: AnalysisErrorReport): Notice {
-	const title = t("err.banner.analysis");
-	const place = song ? `„${song}": ` : "";
-	return {
-		title,
-		message: (place + message.trim()).trim() || title,
-		detail: stderr ?? (code ? `code: ${code}` : null),
-	};
+function showGlobalError(...error: GlobalError): void {
+	draw("error", formatErrorNotice(...error));
 }
 
-export function uncaughtErrorNotice(title: string, error: unknown): Notice {
+export function formatErrorNotice(...[source, error]: GlobalError): Notice {
+	const title = t(`err.banner.${source}`);
+	if (source === "analysis") {
+		const { song, code, message, stderr } = error;
+		const place = song ? `„${song}": ` : "";
+		return {
+			title,
+			message: (place + message.trim()).trim() || title,
+			detail: stderr ?? (code ? `code: ${code}` : null),
+		};
+	}
 	const { message, stack } =
 		error instanceof Error || isRecord(error) ? error : { message: error, stack: null };
 	return {

@@ -11,8 +11,8 @@ import { noticeNewBounces } from "./setlist/newBounces.ts";
 import { loadAppSettings, sendAppSettings } from "./settings/appSettings.ts";
 import { followChangedFiles } from "./song/sections/openEditor.ts";
 import { state, subscribe, update } from "./store.ts";
-import { startTutorial } from "./tutorial/tutorial.ts";
-import { followUpdates } from "./updates/updates.ts";
+import { shouldStartTutorial, startTutorial } from "./tutorial/tutorial.ts";
+import { initUpdateBanner } from "./updates/updates.ts";
 
 /** So that the page is seen before something lies over it. */
 const TUTORIAL_DELAY_MS = 400;
@@ -36,15 +36,13 @@ renderAll();
 initLanguage();
 const settingsLoaded = loadAppSettings();
 loadVersion();
-followUpdates();
+initUpdateBanner();
 welcome();
 
 /** Somebody new reads and accepts the legal texts first, and then gets to know the program. */
 async function welcome(): Promise<void> {
 	await Promise.all([accepted, settingsLoaded]);
-	if (state.appSettings?.onboardingCompleted === false) {
-		setTimeout(() => startTutorial("short"), TUTORIAL_DELAY_MS);
-	}
+	if (shouldStartTutorial(state)) setTimeout(() => startTutorial("short"), TUTORIAL_DELAY_MS);
 }
 
 /** Stems are bounced in other windows. What the analysis hears meanwhile is looked at later. */

@@ -1,8 +1,8 @@
 import type { Language } from "../../core/language.ts";
 import { fillText } from "../../core/text.ts";
 import { getLanguage, setLanguage } from "../../services/language.ts";
-import { pushes } from "../bridge.ts";
-import type { Desktop, MenuEntry, MenuRole } from "../desktop/desktop.ts";
+import { type MenuChoice, pushes } from "../bridge.ts";
+import type { Desktop, MenuEntry, MenuRole, Page } from "../desktop/desktop.ts";
 import { pushToMainWindow } from "../mainWindow.ts";
 import { MENUS, type Row } from "./menuTable.ts";
 
@@ -21,14 +21,18 @@ export function buildAppMenu(desktop: MenuDesktop, language = getLanguage()): vo
 		if (role && !isMac && MAC_ROLES.includes(role)) return [];
 		const choose: MenuEntry["choose"] = (byKey, page) => {
 			if (other) switchLanguage(desktop, other);
-			if (!action) return;
-			if (page) page.push(pushes.onMenuAction, { action, byKey });
-			else pushToMainWindow(pushes.onMenuAction, { action, byKey });
+			if (action) emitMenuAction({ action, byKey }, page);
 		};
 		const isTicked = other ? other === language : null;
 		return [{ label: fillText(row[language], { files }), keys, role, isTicked, choose }];
 	};
 	desktop.setMenu(MENUS.map((menu) => ({ label: menu[language], entries: menu.rows.flatMap(describe) })));
+}
+
+/** Without a page of its own, the menu is the main window's. */
+function emitMenuAction(choice: MenuChoice, page: Pick<Page, "push"> | null): void {
+	if (page) page.push(pushes.onMenuAction, choice);
+	else pushToMainWindow(pushes.onMenuAction, choice);
 }
 
 /** The one way to another language: for the menu, the page and the next start. */

@@ -43,7 +43,7 @@ export function registerUpdaterIpc(
 		return state;
 	});
 	desktop.answer(updaterRequests.checkNow, checkNow);
-	desktop.answer(updaterRequests.installNow, install);
+	desktop.answer(updaterRequests.installNow, quitAndInstall);
 
 	function startSchedule(found: UpdateClient | null): void {
 		if (!found) return;
@@ -66,7 +66,7 @@ export function registerUpdaterIpc(
 	}
 
 	/** The new program replaces this one, so everything that this one still does comes first. */
-	async function install(): Promise<{ ok: true }> {
+	async function quitAndInstall(): Promise<{ ok: true }> {
 		if (state.status === "downloaded") {
 			await unfinishedWork();
 			log("info", `installing v${state.version}`);

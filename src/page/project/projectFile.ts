@@ -3,6 +3,7 @@ import type { ExternalProject, ProjectLoadResult } from "../../main/bridge.ts";
 import {
 	createSnapshot,
 	deriveProjectPathFromFile,
+	type ProjectFileSnapshot,
 	type ReopenedProject,
 	readSavedProject,
 	type SavedProject,
@@ -74,7 +75,7 @@ async function doSaveProject(): Promise<boolean> {
 /** At once, for the page may be closing. */
 async function sendToFile(projectPath: string): Promise<true> {
 	savedSignature = persistSignature();
-	const answer = gigLoom.saveProject?.({ projectPath, project: createSnapshot(savedProject()) });
+	const answer = gigLoom.saveProject?.({ projectPath, project: persistSnapshot() });
 	// After a failed save, the project is not saved until one succeeds.
 	if (state.saveStatus !== "error") update({ saveStatus: "saving" });
 	const result = await answer;
@@ -119,6 +120,10 @@ function hasChanges(): boolean {
 /** With the folder: a project that gets another one has everything to save. */
 function persistSignature(): string {
 	return JSON.stringify([state.project.path, savedProject()]);
+}
+
+function persistSnapshot(): ProjectFileSnapshot {
+	return createSnapshot(savedProject());
 }
 
 /** All that outlives the page. */
@@ -187,9 +192,14 @@ export async function openProjectAt(path: string): Promise<void> {
 	state.tour?.end();
 	// The user may have gone on working, perhaps on this very project.
 	if (workInProgress() || hasChanges()) return openProjectAt(path);
+	if (!applyOpenedProjectResult(answer)) reportNotOpened(answer, path);
+}
+
+/** Gives whether the answer has a project. */
+function applyOpenedProjectResult(answer: ProjectLoadResult | undefined): boolean {
 	const project = answer?.ok ? readSavedProject(answer.raw) : null;
 	if (answer?.ok && project) restoreProjectFromData(project, deriveProjectPathFromFile(answer.path));
-	else reportNotOpened(answer, path);
+	return project !== null;
 }
 
 function restoreProjectFromData(

@@ -13,9 +13,9 @@ import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
 import { hideNotice, reportAnalysisError, showNotice } from "../notices.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
-import { warmMasterMixes } from "../song/masterMixes.ts";
+import { secWarmMasterMixes } from "../song/masterMixes.ts";
 import { mutateSong } from "../song/songCommands.ts";
-import { type AnalysisErrorReport, state, update } from "../store.ts";
+import { type AnalysisErrorReport, type AnalysisProgress, state, update } from "../store.ts";
 import { t, tExact } from "../texts/texts.ts";
 import { noticeNewBounces } from "./newBounces.ts";
 
@@ -50,7 +50,7 @@ export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}):
 		clearInterval(ticker);
 		update({ analysisMode: "auto", phase: "ready" });
 		ensureRoutingConfig();
-		warmMasterMixes(songs);
+		secWarmMasterMixes(songs);
 	}
 }
 
@@ -66,12 +66,17 @@ function showProgress(current: number, songs: readonly SetlistSong[]): void {
 	update({ progress: { current, total, label, barPercent: (current / total) * 100, dots: 1 } });
 }
 
-/** The bar waits just before the end of the song. */
 function showThatWorkGoesOn(): void {
-	const { progress } = state;
-	const songEnd = ((progress.current + 1) / progress.total) * 100;
-	const dots = (Math.floor(Date.now() / DOT_MS) % 3) + 1;
-	update({ progress: { ...progress, barPercent: creepOn(progress.barPercent, songEnd - 0.5), dots } });
+	update({ progress: { ...state.progress, ...computeAnalyzeTick(state.progress, Date.now()) } });
+}
+
+/** The bar waits just before the end of the song. */
+function computeAnalyzeTick({ current, total, barPercent }: AnalysisProgress, nowMs: number) {
+	const songEnd = ((current + 1) / total) * 100;
+	return {
+		barPercent: creepOn(barPercent, songEnd - 0.5),
+		dots: (Math.floor(nowMs / DOT_MS) % 3) + 1,
+	};
 }
 
 /** Null when there are no results; if the engine failed, the user has been told. */

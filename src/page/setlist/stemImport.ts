@@ -45,10 +45,14 @@ export async function importZipArchive(): Promise<void> {
 }
 
 export async function importDroppedFiles(files: readonly File[]): Promise<void> {
-	const found = await Promise.all(files.map((file) => gigLoom.getPathForFile?.(file) ?? ""));
-	const paths = found.filter(Boolean);
+	const paths = await resolveFilePathsFromFiles(files);
 	// Where the shell cannot tell what was dropped, the user can still choose it.
 	await (paths.length > 0 ? importPaths(paths) : openFiles());
+}
+
+async function resolveFilePathsFromFiles(files: readonly File[]): Promise<string[]> {
+	const paths = await Promise.all(files.map((file) => gigLoom.getPathForFile?.(file) ?? ""));
+	return paths.filter(Boolean);
 }
 
 /** A folder brings everything that is in it, and so does an archive. */

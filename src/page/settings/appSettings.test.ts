@@ -3,7 +3,7 @@ import { type AppSettings, DEFAULT_SETTINGS } from "../../core/appSettings.ts";
 import { gigLoom } from "../bridge.ts";
 import { showNotice } from "../notices.ts";
 import { state } from "../store.ts";
-import { changeAppSettings, loadAppSettings, sendAppSettings } from "./appSettings.ts";
+import { loadAppSettings, patchAppSetting, sendAppSettings } from "./appSettings.ts";
 
 vi.mock("../notices.ts", () => ({ showNotice: vi.fn() }));
 
@@ -23,10 +23,10 @@ beforeEach(async () => {
 });
 
 test("an answer never takes back a change that came after its question", async () => {
-	changeAppSettings({ bitDepth: "16" });
-	changeAppSettings({ deepSections: true });
+	patchAppSetting({ bitDepth: "16" });
+	patchAppSetting({ deepSections: true });
 	const first = sendAppSettings();
-	changeAppSettings({ songGapBars: 8 });
+	patchAppSetting({ songGapBars: 8 });
 	await first;
 	expect(state).toMatchObject({ appSettings: { bitDepth: "16", songGapBars: 8 }, settingsStatus: "saving" });
 	await sendAppSettings();
@@ -36,7 +36,7 @@ test("an answer never takes back a change that came after its question", async (
 
 test("what could not be stored goes back, and the reason is told", async () => {
 	gigLoom.setSettings = async () => ({ ok: false, reason: "save_failed", error: "ENOSPC: no space left" });
-	changeAppSettings({ ltcFps: 25 });
+	patchAppSetting({ ltcFps: 25 });
 	expect(state.appSettings?.ltcFps).toBe(25);
 	await sendAppSettings();
 	expect(state).toMatchObject({ appSettings: file, settingsStatus: null });

@@ -30,7 +30,7 @@ export async function loadAppSettings(): Promise<void> {
 }
 
 /** For every control of an application's setting. It shows at once, and goes back when it cannot be stored. */
-export function changeAppSettings(patch: Patch): void {
+export function patchAppSetting(patch: Patch): void {
 	if (!waiting) {
 		waiting = {};
 		unanswered.push(waiting);

@@ -10,7 +10,7 @@ import { devGenerateDiagnosticBundle } from "../menu/projectFiles.ts";
 import { type PageState, SETTINGS_TABS, type SettingsTab, state, update } from "../store.ts";
 import { getLang, type TextKey, t } from "../texts/texts.ts";
 import { startTutorial } from "../tutorial/tutorial.ts";
-import { changeAppSettings, loadAppSettings, resetAllSettings, sendAppSettings } from "./appSettings.ts";
+import { loadAppSettings, patchAppSetting, resetAllSettings, sendAppSettings } from "./appSettings.ts";
 
 let lastTab: SettingsTab = "general";
 
@@ -73,7 +73,7 @@ const TABS: Record<SettingsTab, (settings: AppSettings) => TemplateResult> = {
 					value: currentTheme(),
 					choose: (theme) => {
 						chooseTheme(theme);
-						changeAppSettings({ theme });
+						patchAppSetting({ theme });
 					},
 					format: (theme) => t(`settings.theme.${theme}`),
 				}),
@@ -118,7 +118,7 @@ function row(name: TextKey, control: TemplateResult): TemplateResult {
 }
 
 function defaultLocation({ defaultProjectLocation: path }: AppSettings): TemplateResult {
-	const clear = () => changeAppSettings({ defaultProjectLocation: null });
+	const clear = () => patchAppSetting({ defaultProjectLocation: null });
 	return html`
 		<div class="row">
 			<p class="what">
@@ -132,7 +132,7 @@ function defaultLocation({ defaultProjectLocation: path }: AppSettings): Templat
 
 async function pickDefaultProjectLocation(): Promise<void> {
 	const answer = await gigLoom.selectProjectLocation?.();
-	if (answer?.ok) changeAppSettings({ defaultProjectLocation: answer.path });
+	if (answer?.ok) patchAppSetting({ defaultProjectLocation: answer.path });
 }
 
 type Toggle = "autoCheckUpdates" | "autoMixStems" | "deepSections";
@@ -140,7 +140,7 @@ type Toggle = "autoCheckUpdates" | "autoMixStems" | "deepSections";
 function toggle(name: TextKey, key: Toggle, settings: AppSettings): TemplateResult {
 	return row(
 		name,
-		switchButton(settings[key], () => changeAppSettings({ [key]: !settings[key] })),
+		switchButton(settings[key], () => patchAppSetting({ [key]: !settings[key] })),
 	);
 }
 
@@ -153,7 +153,7 @@ function choice(key: Choice, settings: AppSettings, unit = ""): TemplateResult {
 		picker({
 			options: values.map(String),
 			value: String(settings[key]),
-			choose: (option) => changeAppSettings({ [key]: values.find((value) => String(value) === option) }),
+			choose: (option) => patchAppSetting({ [key]: values.find((value) => String(value) === option) }),
 			format: (option) => option + unit,
 		}),
 	);
@@ -164,7 +164,7 @@ function songGapField(): TemplateResult {
 	const stored = () => state.appSettings?.songGapBars ?? null;
 	const store = (entry: string) => {
 		const songGapBars = enteredWhole(entry, min, max);
-		if (songGapBars !== null) changeAppSettings({ songGapBars });
+		if (songGapBars !== null) patchAppSetting({ songGapBars });
 	};
 	return html`<span class="field">${numberField(store, stored)}<span>${t("unit.bars")}</span></span>`;
 }

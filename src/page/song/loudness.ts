@@ -4,7 +4,7 @@ import { DEFAULT_SETTINGS, SETTINGS_FIELDS } from "../../core/appSettings.ts";
 import { type GenreProfile, liveLoudnessTarget } from "../../core/genreFile.ts";
 import { gigLoom } from "../bridge.ts";
 import { numberField, picker } from "../helpers/controls.ts";
-import { changeAppSettings } from "../settings/appSettings.ts";
+import { patchAppSetting } from "../settings/appSettings.ts";
 import { type PageState, state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { genreDetails } from "./genreDetails.ts";
@@ -47,17 +47,17 @@ function target(): number {
 function setTarget(entry: string): void {
 	const { min = 0, max = 0 } = SETTINGS_FIELDS.loudnessTargetLufs;
 	const loudnessTargetLufs = Number(entry.replace(",", "."));
-	if (loudnessTargetLufs >= min && loudnessTargetLufs <= max) changeAppSettings({ loudnessTargetLufs });
+	if (loudnessTargetLufs >= min && loudnessTargetLufs <= max) patchAppSetting({ loudnessTargetLufs });
 }
 
 function toggleMatching({ currentTarget }: Event): void {
 	if (currentTarget instanceof HTMLInputElement)
-		changeAppSettings({ loudnessNormalize: currentTarget.checked });
+		patchAppSetting({ loudnessNormalize: currentTarget.checked });
 }
 
 /** Without a genre, the target stays as it is. */
 function chooseGenre(genre: GenreProfile | undefined): void {
-	changeAppSettings({
+	patchAppSetting({
 		selectedGenreId: genre?.id ?? null,
 		...(genre && { loudnessTargetLufs: liveLoudnessTarget(genre.loudness.integratedLufs) }),
 	});

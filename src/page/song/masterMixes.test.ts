@@ -3,7 +3,7 @@ import type { PremixResult } from "../../exports/mixRecords.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { state, update } from "../store.ts";
-import { requestMasterMix, warmMasterMixes } from "./masterMixes.ts";
+import { secRequestMaster, secWarmMasterMixes } from "./masterMixes.ts";
 
 /** The requests that are not answered yet. */
 const asked: { stemPaths: readonly string[]; answer: (result: PremixResult) => void }[] = [];
@@ -34,12 +34,12 @@ test("the master holds what sounds, and follows the stems", async () => {
 	const master = () => state.masterMixes.get(song.id);
 	const [, , , fullMix] = song.stems;
 	if (fullMix) fullMix.muted = true;
-	const first = requestMasterMix(song);
+	const first = secRequestMaster(song);
 	expect(master()).toEqual({ status: "pending" });
 	expect(asked[0]?.stemPaths).toEqual(["/Drums.wav", "/Bass.wav"]);
 
 	if (fullMix) fullMix.muted = false;
-	const second = requestMasterMix(song);
+	const second = secRequestMaster(song);
 	asked[0]?.answer(mixed("/old.wav"));
 	await first;
 	expect(master()).toEqual({ status: "pending" });
@@ -47,7 +47,7 @@ test("the master holds what sounds, and follows the stems", async () => {
 	await second;
 	expect(master()).toEqual({ status: "ready", path: "/new.wav" });
 
-	const again = requestMasterMix(song);
+	const again = secRequestMaster(song);
 	expect(master()).toEqual({ status: "ready", path: "/new.wav" });
 	// The mixes of other songs have pushed it out.
 	await expect.poll(master).toEqual({ status: "pending" });
@@ -56,14 +56,14 @@ test("the master holds what sounds, and follows the stems", async () => {
 	expect(master()).toEqual({ status: "failed", error: "stat_failed" });
 
 	song.stems.length = 2;
-	await requestMasterMix(song);
+	await secRequestMaster(song);
 	expect(master()).toEqual({ status: "skip" });
 });
 
 test("the setlist's masters are made one after another, without songs that are gone", async () => {
 	const [opener, ballad, encore] = [songOf("Drums", "Bass"), songOf("Keys", "Vox"), songOf("Choir", "Bass")];
 	update({ songs: [opener, ballad, encore] });
-	const warm = warmMasterMixes(state.songs);
+	const warm = secWarmMasterMixes(state.songs);
 	expect(asked).toHaveLength(1);
 	update({ songs: [opener, encore] });
 	asked[0]?.answer({ ok: false, error: "no room" });

@@ -13,7 +13,7 @@ const askedStems = new Map<string, string>();
  * Has a song's stems mixed into one file that can be played. To be called when the song or its stems change,
  * never while drawing: the answer is drawn. It comes at once where the mix was made before.
  */
-export async function requestMasterMix(song: SetlistSong): Promise<void> {
+export async function secRequestMaster(song: SetlistSong): Promise<void> {
 	if (!gigLoom.premixMaster) return;
 	const stemPaths = stemsInMix(song).map(({ path }) => path);
 	const stems = stemPaths.join("\n");
@@ -37,9 +37,9 @@ export async function requestMasterMix(song: SetlistSong): Promise<void> {
  * One song after another, as the main process does it too: a song that is opened meanwhile is next. Those of a long
  * show would push each other out.
  */
-export async function warmMasterMixes(songs: readonly SetlistSong[]): Promise<void> {
+export async function secWarmMasterMixes(songs: readonly SetlistSong[]): Promise<void> {
 	for (const song of songs.slice(0, MOST_KEPT_MIXES)) {
-		if (state.songs.includes(song)) await requestMasterMix(song);
+		if (state.songs.includes(song)) await secRequestMaster(song);
 	}
 }
 

@@ -34,12 +34,9 @@ import { mutateSong } from "./songCommands.ts";
 const OUTPUT_LIST = "midi-outputs";
 const CHANNELS = Array.from({ length: 16 }, (_, index) => String(index + 1));
 
-export function tabMidi(
-	song: SetlistSong,
-	{ project, midiDeviceId, midiOutputs }: PageState,
-): TemplateResult {
-	const { midiEnabled, midiDevices } = project.settings;
-	const device = midiDevices.find(({ id }) => id === midiDeviceId) ?? midiDevices[0];
+export function tabMidi(song: SetlistSong, state: PageState): TemplateResult {
+	const { midiEnabled, midiDevices } = state.project.settings;
+	const device = activeMidiDevice(state);
 	const globalSwitch = optionRow(
 		t("midi.global.name"),
 		t("midi.global.desc"),
@@ -68,12 +65,18 @@ export function tabMidi(
 				${device ? scenesOfSections(song, device) : nothing}
 			</section>
 			<section>
-				${device ? deviceDetails(device, midiOutputs ?? []) : nothing}
+				${device ? deviceDetails(device, state.midiOutputs ?? []) : nothing}
 				<p class="note">${t("midi.note.onetrack")}</p>
 				<p class="note">${t("midi.note.build")}</p>
 			</section>
 		</div>
 	`;
+}
+
+/** The one whose details are shown. */
+function activeMidiDevice({ project, midiDeviceId }: PageState): MidiDeviceEntry | undefined {
+	const { midiDevices } = project.settings;
+	return midiDevices.find(({ id }) => id === midiDeviceId) ?? midiDevices[0];
 }
 
 function deviceRow(device: MidiDeviceEntry, isShown: boolean): TemplateResult {
@@ -99,13 +102,13 @@ function deviceRow(device: MidiDeviceEntry, isShown: boolean): TemplateResult {
 
 function deviceDetails(device: MidiDeviceEntry, outputs: readonly string[]): TemplateResult {
 	const name = textField(
-		(entry) => changeDevice(device, { name: entry }),
+		(entry) => setMidiDeviceField(device, { name: entry }),
 		() => device.name,
 	);
 	const type = picker({
 		options: [...MIDI_DEVICE_PROFILES.keys()],
 		value: device.profileId,
-		choose: (profileId) => changeDevice(device, { profileId }),
+		choose: (profileId) => setMidiDeviceField(device, { profileId }),
 		format: (profileId) => getProfile(profileId).label,
 	});
 	const controller = numberField(
@@ -113,14 +116,14 @@ function deviceDetails(device: MidiDeviceEntry, outputs: readonly string[]): Tem
 		() => resolveSectionControl(device).cc,
 	);
 	const port = textField(
-		(entry) => changeDevice(device, { port: entry }),
+		(entry) => setMidiDeviceField(device, { port: entry }),
 		() => device.port,
 		{ placeholder: t("midi.port.placeholder"), suggestions: OUTPUT_LIST },
 	);
 	const channel = picker({
 		options: CHANNELS,
 		value: String(device.channel),
-		choose: (chosen) => changeDevice(device, { channel: Number(chosen) }),
+		choose: (chosen) => setMidiDeviceField(device, { channel: Number(chosen) }),
 		format: (chosen) => `Ch ${chosen}`,
 	});
 	const hasOwnController = getProfile(device.profileId).ccConfigurable;
@@ -223,7 +226,7 @@ async function removeMidiDevice({ id, name }: MidiDeviceEntry): Promise<void> {
 	);
 }
 
-function changeDevice(device: MidiDeviceEntry, changes: Partial<MidiDeviceEntry>): void {
+function setMidiDeviceField(device: MidiDeviceEntry, changes: Partial<MidiDeviceEntry>): void {
 	Object.assign(device, changes);
 	emit();
 }
@@ -232,12 +235,12 @@ function setMidiSceneName(device: MidiDeviceEntry, scene: number, name: string):
 	const names = [...(device.sceneNames ?? [])];
 	names[scene] = name;
 	// Scenes before it may have none yet.
-	changeDevice(device, { sceneNames: Array.from(names, (known = "") => known) });
+	setMidiDeviceField(device, { sceneNames: Array.from(names, (known = "") => known) });
 }
 
 function setController(device: MidiDeviceEntry, entry: string): void {
 	const cc = enteredWhole(entry, 0, 127);
-	if (cc !== null) changeDevice(device, { cc });
+	if (cc !== null) setMidiDeviceField(device, { cc });
 }
 
 /** The system's MIDI outputs, asked for when the tab is shown for the first time. Any other name can be typed. */

@@ -157,7 +157,11 @@ export function changeHeardStems(song: SetlistSong, change: () => void): void {
 	const heard = JSON.stringify(engineRequestFor(stemsToAnalyse(song)));
 	changeStems(song, change);
 	const isOther = JSON.stringify(engineRequestFor(stemsToAnalyse(song))) !== heard;
-	if (isOther && songIsAnalyzed(song)) song.analysisStale = true;
+	if (isOther) markAnalysisStale(song);
+}
+
+function markAnalysisStale(song: SetlistSong): void {
+	if (songIsAnalyzed(song)) song.analysisStale = true;
 }
 
 function changeStem({ stems }: SetlistSong, id: string, change: (stem: SetlistStem) => void): void {

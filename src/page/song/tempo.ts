@@ -18,7 +18,6 @@ const NUDGES = [
 ] as const;
 
 export function tabBpm(song: SetlistSong): TemplateResult {
-	const { bpm } = song;
 	const sections = sectionsInShow(song);
 	const names = sections.map(({ name }) => name).join(" · ");
 	return html`
@@ -33,7 +32,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 					<div class="group" data-help="bpm-adjust">
 						${NUDGES.map(
 							({ sign, label, nudge }) => html`
-								<button class="button" @click=${() => chooseTempo(nudge(bpm ?? FALLBACK_BPM))}>
+								<button class="button" @click=${() => nudgeBpm(song, nudge)}>
 									${label ? html`<span class="soft">${sign}</span>${t(label)}` : sign}
 								</button>
 							`,
@@ -53,6 +52,10 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 			}
 		</div>
 	`;
+}
+
+function nudgeBpm({ bpm }: SetlistSong, nudge: (bpm: number) => number): void {
+	chooseTempo(nudge(bpm ?? FALLBACK_BPM));
 }
 
 function timeSignature(song: SetlistSong): TemplateResult {

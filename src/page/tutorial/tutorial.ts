@@ -2,7 +2,7 @@ import { endHelp } from "../help/helpMode.ts";
 import type { HELP_TEXTS } from "../help/helpTexts.ts";
 import { leaveProject } from "../project/projectFile.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
-import { changeAppSettings } from "../settings/appSettings.ts";
+import { patchAppSetting } from "../settings/appSettings.ts";
 import { type PageState, state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { type Box, type CardPlace, placeCard } from "./cardPlace.ts";
@@ -22,6 +22,11 @@ export interface Tour {
 
 /** Around the element that is shown. */
 const PADDING = 6;
+
+/** For somebody new. Who that is, only the settings know. */
+export function shouldStartTutorial({ appSettings }: PageState): boolean {
+	return appSettings?.onboardingCompleted === false;
+}
 
 export async function startTutorial(mode: "short" | "full"): Promise<void> {
 	const { HELP_TEXTS: texts } = await import("../help/helpTexts.ts");
@@ -44,7 +49,7 @@ export async function startTutorial(mode: "short" | "full"): Promise<void> {
 		removeEventListener("resize", showPlace);
 		removeEventListener("scroll", showPlace, true);
 		update({ ...before, tour: null });
-		changeAppSettings({ onboardingCompleted: true });
+		patchAppSetting({ onboardingCompleted: true });
 	};
 	addEventListener("resize", showPlace);
 	addEventListener("scroll", showPlace, true);

@@ -10,7 +10,7 @@ import { type PageState, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 
 /** New versions come by themselves; a strip above the window tells of them. */
-export async function followUpdates(): Promise<void> {
+export async function initUpdateBanner(): Promise<void> {
 	const show = (updates: UpdateState) => update({ updates });
 	gigLoom.updater?.onStatusChange(show);
 	const status = await gigLoom.updater?.getStatus().catch(() => null);

@@ -1,6 +1,7 @@
 import { proposeStemLevels } from "../../analysis/mix/stemLevels.ts";
+import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { roleInShow } from "./roleInShow.ts";
-import type { SetlistSong } from "./setlistSong.ts";
+import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { onlyMusicOf } from "./songMix.ts";
 
 /** Sets the start level of every stem, save those that the user set by hand. It needs the song's loudness. */
@@ -10,9 +11,8 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 	const onlyMusic = onlyMusicOf(song);
 	const measured = stems.map((stem) => {
 		const { loudnessLufs = null, peakDbfs = null } = stem;
-		const role = roleInShow(stem, song);
 		return {
-			role: role === "misc" ? "instrumental" : role,
+			role: autoMixCanonicalRole(stem, song),
 			loudnessLufs,
 			peakDbfs,
 			isOnlyMusic: stem === onlyMusic,
@@ -27,4 +27,10 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 		stem.volumeDbSource = "auto";
 		stem.volumeDbWarning = warning;
 	}
+}
+
+/** What nobody could name is some instrument. */
+function autoMixCanonicalRole(stem: SetlistStem, song: SetlistSong): StemRole {
+	const role = roleInShow(stem, song);
+	return role === "misc" ? "instrumental" : role;
 }

@@ -43,11 +43,11 @@ export function resolveSectionControl(device: Device): { cc: number; labels: str
 
 function sceneLabels({ sceneWord }: MidiDeviceProfile, count: number): string[] {
 	return Array.from({ length: clamp(Math.round(count), 1, 128) }, (_, scene) =>
-		sceneWord ? `${sceneWord} ${scene + 1}` : letterOf(scene),
+		sceneWord ? `${sceneWord} ${scene + 1}` : sceneLetter(scene),
 	);
 }
 
-function letterOf(scene: number): string {
+function sceneLetter(scene: number): string {
 	return scene < 26 ? String.fromCharCode(65 + scene) : String(scene);
 }
 

@@ -1,11 +1,11 @@
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { stemsInMix } from "../../../planning/setlist/songMix.ts";
 import { emit, type MasterMix, state } from "../../store.ts";
-import { requestMasterMix } from "../masterMixes.ts";
+import { secRequestMaster } from "../masterMixes.ts";
 import { loadSource } from "./player.ts";
 import { CLOSED_SECTIONS_EDITOR } from "./sectionsEditor.ts";
 import { listSources, pickSource } from "./sources.ts";
-import { loadWaveform } from "./waveform.ts";
+import { secComputeWaveform } from "./waveform.ts";
 
 /** The stems that the master was asked for last, and the file that is shown and heard, with the master of then. */
 let mixedStems = "";
@@ -21,7 +21,7 @@ export function followSectionsEditor(song: SetlistSong | null): void {
 	const stems = song ? JSON.stringify([song.id, stemsInMix(song).map(({ path }) => path)]) : "";
 	if (stems !== mixedStems) {
 		mixedStems = stems;
-		if (song) requestMasterMix(song);
+		if (song) secRequestMaster(song);
 	}
 	followSource(song);
 }
@@ -54,6 +54,6 @@ function followSource(song: SetlistSong | null): void {
 	sourcePath = path;
 	lastMaster = master;
 	loadSource(path).then((isNew) => {
-		if (isNew && path) loadWaveform(path);
+		if (isNew && path) secComputeWaveform(path);
 	});
 }

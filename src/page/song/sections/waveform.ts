@@ -7,7 +7,7 @@ import { mediaUrl } from "./player.ts";
 const DECODED_SAMPLE_RATE = 8000;
 
 /** The main process reads most files faster than the page could fetch them. */
-export async function loadWaveform(path: string): Promise<void> {
+export async function secComputeWaveform(path: string): Promise<void> {
 	const request = { path, projectPath: state.project.path };
 	const peaks = (await gigLoom.getWaveform?.(request).catch(() => null)) ?? (await decodeInTurn(path));
 	if (!peaks) return;
