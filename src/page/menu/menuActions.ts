@@ -97,7 +97,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"move-song-up": { ...whenFree(() => moveSongBy(-1), "openSetlist", "song"), editsText: true },
 	"move-song-down": { ...whenFree(() => moveSongBy(1), "openSetlist", "song"), editsText: true },
 	"analyze-map": whenFree(() => chooseAnalyse(false, { onlyUnanalyzed: true }), "songs"),
-	"analyze-all-songs": whenFree(() => chooseAnalyse(), "songs"),
+	"analyze-all-songs": whenFree(() => chooseAnalyse(false, { force: true }), "songs"),
 	"clear-setlist": whenFree(clearSetlistWithConfirm, "songs"),
 
 	"simple-create-als-and-open": whenFree(startExport),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import type { AnalysisScope } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { reportAnalysisError } from "../notices.ts";
 import { state, update } from "../store.ts";
@@ -51,4 +52,27 @@ test.each([
 	};
 	await chooseAnalyse(run);
 	expect(runs).toEqual([expected]);
+});
+
+test("what was heard is heard again only when a file has changed, when it failed, or when all songs are wanted anew", async () => {
+	const stem = { id: "1", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
+	update({ songs: [createSetlistSong({ id: "opener", stems: [stem] })] });
+	let version = "first bounce";
+	let results = { "/Drums.wav": { ok: false, tempoBpm: 128 } };
+	gigLoom.registerMediaPaths = async () => ({ ok: true, count: 1, versions: { "/Drums.wav": version } });
+	const hear = vi.fn(async () => ({ ok: true, results }));
+	gigLoom.runAudioEngine = hear;
+	const runsAfter = async (scope: AnalysisScope) => {
+		await chooseAnalyse(false, scope);
+		return hear.mock.calls.length;
+	};
+	const again = { songIds: ["opener"] };
+	expect(await runsAfter(again)).toBe(1);
+	results = { "/Drums.wav": { ok: true, tempoBpm: 128 } };
+	expect(await runsAfter(again)).toBe(2);
+	expect(await runsAfter(again)).toBe(2);
+	expect(state.songs[0]).toMatchObject({ bpm: 128, bpmSource: "audio" });
+	version = "second bounce";
+	expect(await runsAfter(again)).toBe(3);
+	expect(await runsAfter({ force: true })).toBe(4);
 });

@@ -22,6 +22,11 @@ import { noticeNewBounces } from "./newBounces.ts";
 const TICK_MS = 180;
 const DOT_MS = 350;
 
+type Results = Record<string, AudioEngineFileResult>;
+
+/** What the engine heard since the page was opened, so that it hears nothing twice. */
+const knownResults = new Map<string, Results>();
+
 /**
  * The engine hears one song after another, and each is filled in at once. One that fails keeps its values. It
  * listens deeply when this run or the project asks for it.
@@ -34,6 +39,7 @@ export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}):
 		return;
 	}
 	hideNotice();
+	if (scope.force) knownResults.clear();
 	update({ analysisError: null, phase: "analyzing" });
 	const ticker = setInterval(showThatWorkGoesOn, TICK_MS);
 	try {
@@ -84,9 +90,12 @@ async function measureStems(
 	{ name }: SetlistSong,
 	stems: readonly SetlistStem[],
 	deep: boolean,
-): Promise<Record<string, AudioEngineFileResult> | null> {
+): Promise<Results | null> {
 	if (stems.length === 0) return null;
 	const request = { ...engineRequestFor(stems), projectPath: state.project.path, deep };
+	const key = await analysisCacheKey(stems, deep);
+	const known = knownResults.get(key ?? "");
+	if (known) return known;
 	const answer = await gigLoom.runAudioEngine?.(request).catch(describeThrown);
 	if (!answer?.ok || !answer.results) {
 		reportAnalysisError(describeFailure(name, answer));
@@ -96,7 +105,19 @@ async function measureStems(
 		const reason = tExact(`analysis.deepSkipped.${answer.deepSkipped}`) ?? t("analysis.deepSkipped.generic");
 		showNotice("info", t("analysis.deepSkipped.title"), `„${name}": ${reason}`);
 	}
+	// What failed, or lacked the memory, may succeed next time.
+	const isWhole = !answer.deepSkipped && Object.values(answer.results).every(({ ok }) => ok !== false);
+	if (key && isWhole) knownResults.set(key, answer.results);
 	return answer.results;
+}
+
+/** A file that was bounced anew is another one. Null where one is missing. */
+async function analysisCacheKey(stems: readonly SetlistStem[], deep: boolean): Promise<string | null> {
+	const { filePaths: paths, roles } = engineRequestFor(stems);
+	const request = { paths, projectPath: state.project.path };
+	const answer = await gigLoom.registerMediaPaths?.(request).catch(() => null);
+	const versions = paths.map((path) => answer?.versions[path]);
+	return versions.every(Boolean) ? JSON.stringify([paths, roles, versions, deep]) : null;
 }
 
 function describeThrown(error: unknown): AudioOut {

@@ -8,6 +8,8 @@ export interface AnalysisScope {
 	onlyUnanalyzed?: boolean;
 	/** Goes on where an analysis was broken off. */
 	onlyUnheard?: boolean;
+	/** Hears again also what is known. */
+	force?: boolean;
 }
 
 /** Without a scope all songs, those without stems too: they take what their file names say. */
