@@ -125,6 +125,11 @@ test.each([
 	expect(warnings).toEqual([]);
 });
 
+test("a muted timecode leaves its place to the generated one", () => {
+	const muted = { muted: true };
+	expect(assign([stem("a", "ltc", muted), stem("b", "click", muted)]).lanes).toEqual(["b → Click Audio"]);
+});
+
 test("a click that runs on after its song is silent in the next one, also where that has none", () => {
 	const timeline = placeSongs([{}, { gapBarsBefore: 0, clickOn: false }]);
 	const [clip] = assign([stem("a", "click", { durationSeconds: 300 })], timeline).laneAssignments;

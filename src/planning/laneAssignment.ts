@@ -114,11 +114,7 @@ export function buildGoldLaneAssignmentPlan(
  * first. Where overlapping songs need more lanes than there are, the earlier song gives up its lowest ones.
  */
 function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSong[], warpEnabled: boolean) {
-	const stemsOfSongs = groupBy(
-		// The generated timecode needs the place of one that is muted.
-		stems.filter(({ role, muted }) => !muted || ROLE_LANES.get(role)?.name !== TIMECODE_GROUP),
-		({ songId }) => songId,
-	);
+	const stemsOfSongs = groupBy(stems.filter(needsLane), ({ songId }) => songId);
 	const clips: Clip[] = [];
 	const leftOut: LeftOutStem[] = [];
 	const lastClips = new Map<string, Clip>();
@@ -151,6 +147,11 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 		}
 	}
 	return { clips, leftOut };
+}
+
+/** Where a song's own timecode is muted, the generated one plays in its place. */
+function needsLane({ role, muted }: StemToPlace): boolean {
+	return !muted || ROLE_LANES.get(role)?.name !== TIMECODE_GROUP;
 }
 
 function lastBeatOf(clip: Clip | undefined): number {

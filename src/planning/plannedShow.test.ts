@@ -94,8 +94,9 @@ test("every stem plays to its end, gives way to the next song's click or timecod
 	for (const { stems, lanes, timeline } of shows) {
 		const titles = new Map(timeline.songs.map(({ songId, title }) => [songId, title]));
 		const played = new Map(lanes.laneAssignments.map((clip) => [clip.stemId, clip.durationSeconds]));
-		const incomplete = stems.filter(({ stemId, durationSeconds, role, muted }) => {
-			const givesWay = played.has(stemId) ? role === "click" || role === "ltc" : role === "ltc" && muted;
+		const wanted = stems.filter(({ role, muted }) => role !== "ltc" || !muted);
+		const incomplete = wanted.filter(({ stemId, durationSeconds, role }) => {
+			const givesWay = played.has(stemId) && (role === "click" || role === "ltc");
 			// What runs on a moment after a bar line ends there.
 			const missingSeconds = (durationSeconds ?? 0) - (played.get(stemId) ?? 0);
 			return missingSeconds >= 0.02 && !givesWay;

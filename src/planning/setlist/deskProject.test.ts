@@ -12,11 +12,11 @@ test("a desk gets what the set plays of a song, and hears of timecode that the s
 		["Click.wav", "Click", "technical"],
 		["Timecode.wav", "LTC", "technical"],
 	] as const;
-	const songs = [stems, stems.slice(0, -1)].map((files) =>
+	const songs = [["Bass"], ["Bass", "LTC"]].map((muted) =>
 		createSetlistSong({
-			stems: files.map(([fileName, role]): SetlistStem => {
+			stems: stems.map(([fileName, role]): SetlistStem => {
 				const file = { id: fileName, fileName, path: `/${fileName}`, role };
-				return { ...file, muted: role === "Bass" || undefined, volumeDb: role === "Strings" ? -60 : 0 };
+				return { ...file, muted: muted.includes(role) || undefined, volumeDb: role === "Strings" ? -60 : 0 };
 			}),
 		}),
 	);

@@ -155,6 +155,43 @@ test("a section repeats in its last bar, the last one up to the end of the song"
 	expect(early.counts).toEqual(["16 repeat", "17 2", "18 3", "19 4"]);
 });
 
+test("a section that the next song replaces is not announced, and takes no word from that song", () => {
+	const song = {
+		sections: sectionsAt(0, 8, 16, 18),
+		sectionCues: { "8.0": "chorus", "16.0": "outro", "18.0": "ending" },
+		sectionCueLeads: { "16.0": "four_bars" },
+		durationSeconds: 20,
+	};
+	const next = {
+		sections: sectionsAt(0),
+		sectionCues: { "0.0": "verse" },
+		gapBarsBefore: -2,
+		countInBars: 0,
+	};
+	const { voices } = plan([song, next], true);
+	expect(voices).toEqual(["-3 2", "-2 3", "-1 4", "12 chorus", "28 verse"]);
+});
+
+test("a name that is to come four bars ahead makes room for one that is spoken there", () => {
+	const leads = (...starts: string[]) => Object.fromEntries(starts.map((start) => [start, "four_bars"]));
+	const song = {
+		sections: sectionsAt(0, 10, 16, 22, 34),
+		sectionCues: { "10.0": "verse", "16.0": "chorus", "22.0": "bridge", "34.0": "outro" },
+		sectionCueLeads: leads("16.0", "22.0"),
+		durationSeconds: 40,
+	};
+	const next = {
+		sections: sectionsAt(0),
+		sectionCues: { "0.0": "solo" },
+		sectionCueLeads: leads("0.0"),
+		gapBarsBefore: 0,
+		countInBars: 0,
+	};
+	// Three bars lie between them, also between the outro and the next song.
+	const { cues } = plan([song, next]);
+	expect(cues).toEqual(["-4 intro", "16 verse", "28 chorus", "40 bridge", "64 outro", "76 solo"]);
+});
+
 test("AbleSet hears the count from the voice of the cues, and no intro", () => {
 	const song = { sections: sectionsAt(0, 8), sectionCues: { "8.0": "chorus" }, sectionLoops: { "0.0": 2 } };
 	expect(plan([song], true)).toMatchObject({

@@ -1,11 +1,12 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { findTagBlocks, readAttrInt } from "../../live-set/tagBlocks.ts";
-import { clickEndBeat, sectionsEndBeat } from "../../planning/songHandover.ts";
+import { clickEndBeat } from "../../planning/songHandover.ts";
 import type { PlannedMidiClip } from "../clips/midiClipXml.ts";
 import {
 	type CueNote,
 	createCuePlanSong,
+	type Neighbours,
 	planClickNotes,
 	planCountInNotes,
 	planIntroCue,
@@ -61,9 +62,14 @@ export interface CuePlanOptions {
 
 /** Every click, count and cue of the show: one clip for each song on each track that has something to play. */
 export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, PlannedMidiClip[]> {
-	const plans = options.songs.map((place, index) =>
-		planSong(place, options.songs[index - 1] ?? null, options.songs[index + 1] ?? null, options),
-	);
+	const plans: Record<CueTrack, CueClip>[] = [];
+	for (const [index, place] of options.songs.entries()) {
+		const previous = options.songs[index - 1] ?? null;
+		const next = options.songs[index + 1] ?? null;
+		// A song that joins is announced while the one before still has words of its own.
+		const spokenBefore = plans.at(-1)?.[CUE_TRACK].notes ?? [];
+		plans.push(planSong(place, { previous, next }, spokenBefore, options));
+	}
 	const clipsOf = (track: CueTrack) =>
 		takeTurns(plans.map((plan) => plan[track]).filter(hasNotes)).map(makeClip);
 	return {
@@ -75,14 +81,13 @@ export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, Pla
 
 function planSong(
 	place: SongPlace,
-	previous: SongPlace | null,
-	next: SongPlace | null,
+	neighbours: Neighbours,
+	spokenBefore: readonly CueNote[],
 	{ songsById, noteMaps: { click, countin, cueById }, ownClicks, ownGuides, ableSet }: CuePlanOptions,
 ): Record<CueTrack, CueClip> {
 	const { title, startBeat, contentStartBeat, endBeat } = place;
-	const planned = createCuePlanSong(place, songsById.get(place.songId), previous);
-	const sectionsEnd = sectionsEndBeat(place, next ?? undefined);
-	const song = { ...planned, sections: planned.sections.filter(({ beat }) => beat < sectionsEnd) };
+	const { next } = neighbours;
+	const song = createCuePlanSong(place, songsById.get(place.songId) ?? {}, neighbours);
 	const hasClick = ({ songId }: SongPlace) =>
 		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
 	const clickEnd = clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });
@@ -93,9 +98,10 @@ function planSong(
 	const counts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)].filter(
 		isFree,
 	);
-	const repeats = planLoopRepeatNotes(song, countin, next?.startBeat).filter(isFree);
+	const repeats = planLoopRepeatNotes(song, countin).filter(isFree);
 	const intro = ableSet ? [] : planIntroCue(song, cueById);
-	const cues = [...planSectionCueNotes(song, cueById), ...intro].filter(isFree);
+	const names = planSectionCueNotes(song, cueById, [...spokenBefore, ...counts]);
+	const cues = [...names, ...intro].filter(isFree);
 	const cueClip = clipAround(`Cues — ${title}`, 6, ableSet ? [...counts, ...cues] : cues);
 	return {
 		[CLICK_TRACK]: {

@@ -4,6 +4,7 @@ import type { SongModel } from "../../core/project/songModel.ts";
 import { type SectionSpan, sectionOption } from "../../core/sections/sectionFlags.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
+import { sectionsEndBeat } from "../../planning/songHandover.ts";
 
 /** A note at its place in the arrangement, in quarter-note beats. */
 export interface CueNote {
@@ -42,13 +43,21 @@ export type SongPlace = Pick<
 	| "barBeats"
 >;
 
+/** The songs before and after one; null at the ends of the show. */
+export interface Neighbours {
+	previous: SongPlace | null;
+	next: SongPlace | null;
+}
+
 /** A song as the click and the voices need it. */
 export interface CuePlanSong {
 	place: SongPlace;
 	settings: Partial<SongModel>;
 	grid: PulseGrid;
 	leadIn: LeadIn;
+	/** Those before the next song's locator, with which they end. */
 	sections: CueSection[];
+	sectionsEndBeat: number;
 }
 
 /** What sounds before the song's first beat. */
@@ -71,12 +80,14 @@ const SAME_BEAT = 1e-6;
 
 export function createCuePlanSong(
 	place: SongPlace,
-	settings: Partial<SongModel> = {},
-	previous: SongPlace | null = null,
+	settings: Partial<SongModel>,
+	{ previous, next }: Neighbours,
 ): CuePlanSong {
 	const grid = meterPulseGrid(place.meter, place.barBeats);
 	const leadIn = planLeadIn(place, grid, previous);
-	return { place, settings, grid, leadIn, sections: placeSections(place, settings, grid) };
+	const endBeat = sectionsEndBeat(place, next ?? undefined);
+	const sections = placeSections(place, settings, grid).filter(({ beat }) => beat < endBeat);
+	return { place, settings, grid, leadIn, sections, sectionsEndBeat: endBeat };
 }
 
 function planLeadIn(
@@ -200,41 +211,49 @@ export function planIntroCue({ place, settings, leadIn }: CuePlanSong, words: Wo
 	return say(words, "intro", place.contentStartBeat - countBeats(leadIn.grid));
 }
 
-/** The name of each section, one bar or four bars before it, as far as its song has begun by then. */
-export function planSectionCueNotes(song: CuePlanSong, words: Words): CueNote[] {
-	const cues = song.sections
-		.filter(({ cueId }) => cueId)
-		.map((section) => ({ ...section, cueBeat: cueBeatOf(section, song) }));
-	return cues.flatMap(({ beat, cueId, hasLongLead, cueBeat }) => {
-		// Two names would be one: the later section's comes right before its count.
-		const isTaken = hasLongLead && cues.some((other) => other.beat < beat && other.cueBeat === cueBeat);
-		return say(words, cueId, isTaken ? beat - countBeats(song.grid) : cueBeat);
+/**
+ * The name of each section, one bar or four bars before it, as far as its song has begun by then. Where another word
+ * is spoken there already, the name comes right before the section's count.
+ */
+export function planSectionCueNotes(
+	song: CuePlanSong,
+	words: Words,
+	spokenBefore: readonly CueNote[],
+): CueNote[] {
+	const taken = new Set(spokenBefore.map(({ beat }) => beat));
+	return song.sections.flatMap((section) => {
+		const beats = cueBeatsOf(section, song);
+		const freeBeat = beats.find((beat) => !taken.has(roundTo(3, beat)));
+		const cue = say(words, section.cueId, freeBeat ?? beats[0]);
+		for (const { beat } of cue) taken.add(beat);
+		return cue;
 	});
 }
 
-function cueBeatOf(
+function cueBeatsOf(
 	{ beat, hasLongLead }: CueSection,
 	{ place: { startBeat, contentStartBeat }, grid, leadIn }: CuePlanSong,
-): number {
+): [usual: number, beforeCount: number] {
 	const bars = hasLongLead ? 4 : 1;
-	if (beat > contentStartBeat) return Math.max(contentStartBeat, beat - bars * grid.barBeats);
+	if (beat > contentStartBeat) {
+		const cueBeat = (leadBeats: number) => Math.max(contentStartBeat, beat - leadBeats);
+		return [cueBeat(bars * grid.barBeats), cueBeat(countBeats(grid))];
+	}
 	const cueBeat = beat - bars * leadIn.grid.barBeats;
+	const beforeCount = beat - countBeats(leadIn.grid);
 	// The song is being counted in: the cue comes on the free beat before the numbers.
 	const isInCount = hasLongLead ? cueBeat < leadIn.cuesFrom : startBeat < contentStartBeat;
-	return isInCount ? beat - countBeats(leadIn.grid) : cueBeat;
+	return [isInCount ? beforeCount : cueBeat, beforeCount];
 }
 
-/** "Repeat, 2, 3, 4" in the last bar of every looped section. The last one ends with the song, or at the next one. */
+/** "Repeat, 2, 3, 4" in the last bar of every looped section. */
 export function planLoopRepeatNotes(
-	{ place, sections, grid }: CuePlanSong,
+	{ sections, sectionsEndBeat, grid }: CuePlanSong,
 	words: Words,
-	nextStartBeat = Number.POSITIVE_INFINITY,
 ): CueNote[] {
-	const songEnd = Math.min(place.stopBeat, nextStartBeat);
 	const { barBeats, pulseBeats, pulsesPerBar } = grid;
-	const inOrder = sections.filter(({ beat }) => beat < songEnd).toSorted((a, b) => a.beat - b.beat);
-	return inOrder.flatMap(({ beat, isLooped }, index) => {
-		const lastBar = (inOrder[index + 1]?.beat ?? songEnd) - barBeats;
+	return sections.flatMap(({ beat, isLooped }, index) => {
+		const lastBar = (sections[index + 1]?.beat ?? sectionsEndBeat) - barBeats;
 		if (!isLooped || lastBar < beat - SAME_BEAT) return [];
 		const spoken = ["repeat", "2", "3", "4"].slice(0, pulsesPerBar);
 		return spoken.flatMap((word, pulse) => say(words, word, lastBar + pulse * pulseBeats));
