@@ -8,7 +8,7 @@ from concurrent.futures import ThreadPoolExecutor
 from contextlib import contextmanager
 
 from engine.answer import answer, reason_of
-from engine.audio import add_up, is_cut_off, new_wav_file, open_audio, read_stereo, resample
+from engine.audio import add_up, is_cut_off, new_audio_file, open_audio, read_stereo, resample
 from engine.limiter import Limiter
 
 
@@ -37,7 +37,7 @@ def mix():
         raise UnreadableStems(options.stems, faults)
 
     limiter = Limiter(options.rate, options.target_peak_dbfs)
-    with new_wav_file(options.output, options.rate, options.bit_depth) as output:
+    with new_audio_file(options.output, options.rate, options.bit_depth) as output:
         for block in limiter.limit(sum_of(stems, options.rate, faults)):
             output.write(block)
         if faults:

@@ -8,7 +8,7 @@ from argparse import ArgumentParser
 import numpy as np
 
 from engine.answer import answer
-from engine.audio import add_up, new_wav_file, open_audio, read_stereo, resample
+from engine.audio import add_up, new_audio_file, open_audio, read_stereo, resample
 
 
 def stripe():
@@ -27,7 +27,7 @@ def stripe():
         (block.mean(axis=1, keepdims=True) * program_side for block in read_stereo(program)),
         (block * ltc_side for block in resample(read_stereo(timecode), timecode.samplerate, rate)),
     ]
-    with new_wav_file(options.output, rate, bits) as output:
+    with new_audio_file(options.output, rate, bits) as output:
         for block in add_up(signals):
             output.write(block)
         # The result can take the programme's own place, which Windows allows no file that is open.

@@ -1,4 +1,4 @@
-"""Unpacks a compressed stem into a WAV file of the same rate, channels and length.
+"""Makes a stem one that Live plays: unpacked and, of surround sound, the front pair, as in a mix.
 
 unpack_stem.py --input FILE --output FILE
 """
@@ -6,7 +6,7 @@ unpack_stem.py --input FILE --output FILE
 from argparse import ArgumentParser
 
 from engine.answer import answer
-from engine.audio import is_cut_off, new_wav_file, open_audio, read_blocks, read_stereo
+from engine.audio import is_cut_off, new_audio_file, open_audio, read_blocks
 
 
 def unpack():
@@ -17,13 +17,14 @@ def unpack():
 
     with open_audio(options.input) as stem:
         bits = 16 if stem.subtype == "PCM_16" else 24
-        with new_wav_file(options.output, stem.samplerate, bits, min(stem.channels, 2)) as output:
-            for block in (read_stereo if stem.channels > 2 else read_blocks)(stem):
-                output.write(block)
+        with new_audio_file(options.output, stem.samplerate, bits, min(stem.channels, 2)) as output:
+            for block in read_blocks(stem):
+                output.write(block[:, :2])
         return {
             "ok": True,
             "output_path": options.output,
             "output_duration_seconds": output.frames / stem.samplerate,
+            "channels": stem.channels,
             "cut_off": is_cut_off(stem),
         }
 

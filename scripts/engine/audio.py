@@ -14,7 +14,7 @@ import soundfile
 # After one large piece the allocator keeps what it has.
 np.empty(31 * 2**20, np.uint8)
 
-WAV_ENCODINGS = {16: "PCM_16", 24: "PCM_24", 32: "PCM_32"}
+ENCODINGS = {16: "PCM_16", 24: "PCM_24", 32: "PCM_32"}
 # A whole number, so that blocks stay whole when they change their rate.
 BLOCK_SECONDS = 4
 # 60 dB above full scale; what reaches further are other bytes, read as floating-point samples.
@@ -133,12 +133,13 @@ def with_following(blocks):
 
 
 @contextmanager
-def new_wav_file(path, rate, bits, channels=2):
-    """A file in the making. It appears under its name only when it is whole."""
+def new_audio_file(path, rate, bits, channels=2):
+    """A file in the making, AIFF or WAV by its name, under which it appears only when it is whole."""
     unfinished = f"{path}.{os.getpid()}.part"
+    container = "AIFF" if path.lower().endswith((".aif", ".aiff")) else "WAV"
     try:
-        with soundfile.SoundFile(unfinished, "w", rate, channels, WAV_ENCODINGS[bits], format="WAV") as audio:
-            yield WavWriter(audio, bits)
+        with soundfile.SoundFile(unfinished, "w", rate, channels, ENCODINGS[bits], format=container) as audio:
+            yield AudioWriter(audio, bits)
         put_in_place(unfinished, path)
     except soundfile.SoundFileError:
         # The library hides what the system says, for example of a full disk. Whoever writes on hears it.
@@ -162,7 +163,7 @@ def put_in_place(unfinished, path):
         sleep(PAUSE_SECONDS)
 
 
-class WavWriter:
+class AudioWriter:
     def __init__(self, audio, bits):
         self.audio, self.bits, self.steps = audio, bits, 2 ** (bits - 1)
         self.dither = np.random.default_rng(0)

@@ -93,7 +93,7 @@ function exportInto(
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, {});
 
 	const missing = nameStems(missingSourceFiles);
-	const notes = [...warnOfTruncatedStems(show), ...warnOfTempos(show), ...warnOfClicks(show)];
+	const notes = [...warnOfIncompleteStems(show), ...warnOfTempos(show), ...warnOfClicks(show)];
 	const result: ProjectArtifactsResult = {
 		...set,
 		projectPath,
@@ -152,12 +152,16 @@ function tellOfVanishedSources(stems: readonly LeftOutAsset[]): Message[] {
 	return count > MOST_NAMED_SOURCES ? [tell("sources_missing_copies_play", { count })] : nameStems(stems);
 }
 
-/** A copy that was broken off still plays, up to there. */
-function warnOfTruncatedStems({ stemDeepAnalysis, songDeepAnalysis }: PlannedShow): Message[] {
+/** Of some files, the set can only play a part. */
+function warnOfIncompleteStems({ stemDeepAnalysis, songDeepAnalysis }: PlannedShow): Message[] {
 	const titles = new Map(songDeepAnalysis.songs.map(({ songId, title }) => [songId, title]));
-	return stemDeepAnalysis.stems
-		.filter(({ quality }) => quality.warnings.includes("audio_data_truncated"))
-		.map(({ songId, fileName: file }) => tell("stem_truncated", { song: titles.get(songId), file }));
+	return stemDeepAnalysis.stems.flatMap(({ songId, fileName: file, quality: { warnings } }) => {
+		const about = { song: titles.get(songId), file };
+		return [
+			...(warnings.includes("audio_data_truncated") ? [tell("stem_truncated", about)] : []),
+			...(warnings.includes("front_pair_only") ? [tell("stem_front_pair", about)] : []),
+		];
+	});
 }
 
 function warnOfTempos({ songDeepAnalysis }: PlannedShow): Message[] {

@@ -136,8 +136,8 @@ export const MESSAGE_TEXTS = {
 		en: "Source file cannot be read: {file}",
 	},
 	source_not_unpacked: {
-		de: "„{file}“ fehlt im Set, weil es sich nicht entpacken ließ. Als WAV neu exportieren.",
-		en: "“{file}” is missing from the set, because it could not be unpacked. Export it again as WAV.",
+		de: "„{file}“ fehlt im Set, weil es sich nicht umwandeln ließ. Als Stereo-WAV neu exportieren.",
+		en: "“{file}” is missing from the set, because it could not be converted. Export it again as a stereo WAV.",
 	},
 	stem_ignored: {
 		de: "Ignore-Stem übersprungen: {file}",
@@ -183,6 +183,10 @@ export const MESSAGE_TEXTS = {
 		de: "„{file}“ ist abgeschnitten und verstummt zu früh. Neu exportieren oder kopieren.",
 		en: "“{file}” is cut off and falls silent too early. Export or copy it again.",
 	},
+	stem_front_pair: {
+		de: "„{file}“ hat mehr als zwei Kanäle, und das Set spielt nur die ersten beiden. Sollen alle klingen, in Stereo neu exportieren.",
+		en: "“{file}” has more than two channels, and the set plays only the first two. To hear them all, export it again in stereo.",
+	},
 	full_mix_sounds_too: {
 		de: "Der Full Mix „{file}“ klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.",
 		en: "The full mix “{file}” sounds on top of the single stems. Mute the full mix.",
@@ -212,6 +216,10 @@ export const MESSAGE_TEXTS = {
 	click_on_one_side: {
 		de: "Eine Seite von „{file}“ ist ein Click, den das Publikum hört. Eine Datei ohne ihn verwenden.",
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
+	},
+	count_in_beside_click: {
+		de: "Der Vorzähler führt zum Anfang der Dateien, aber der Click „{file}“ beginnt dort nicht auf einem Schlag. Die Stems ab einem Taktstrich neu exportieren oder den Vorzähler auf 0 Takte stellen.",
+		en: "The count-in leads to the start of the files, but the click “{file}” does not begin on a beat there. Export the stems again from a bar line, or set the count-in to 0 bars.",
 	},
 	click_beside_music: {
 		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",

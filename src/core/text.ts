@@ -24,6 +24,11 @@ export function isPlayable(extension: string): boolean {
 	return isPackedAudio(extension) || SET_AUDIO_EXTENSIONS.includes(extension);
 }
 
+/** Live plays nothing of a file with more than two channels. The set gets its front pair, as mixes do. */
+export function isSurround({ channels }: { channels?: number | null }): boolean {
+	return (channels ?? 0) > 2;
+}
+
 /** Letters that Unicode does not take apart, though people type them both ways. */
 const PLAIN_LETTERS = new Map([
 	["ß", "ss"],

@@ -14,6 +14,8 @@ export interface AudioOut {
 	results?: Record<string, AudioEngineFileResult>;
 	/** Of a file that was unpacked: its copy was broken off. */
 	cut_off?: boolean;
+	/** Of a file that was unpacked. The new one has two at most. */
+	channels?: number;
 	/** The end of what the engine wrote to its error output. */
 	stderr?: string;
 	/** Why a deep analysis that was asked for became a standard one. */

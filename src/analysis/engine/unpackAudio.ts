@@ -10,11 +10,13 @@ import { type ProcessEnd, runToEnd } from "./engineProcess.ts";
 export interface UnpackedAudio {
 	/** The source is a copy that was broken off. */
 	isCutOff: boolean;
+	/** Of the source. */
+	channels: number | null;
 }
 
 /**
- * Makes a WAV file of a compressed one. Null where there is no engine, or where it cannot read the file. Throws the
- * system's reason, for example that the disk is full.
+ * Makes a file that Live plays of one that is compressed or has more than two channels. Null where there is no engine,
+ * or where it cannot read the file. Throws the system's reason, for example that the disk is full.
  */
 export async function unpackAudio(source: string, target: string): Promise<UnpackedAudio | null> {
 	const python = detectPythonExecutable();
@@ -31,10 +33,9 @@ export async function unpackAudio(source: string, target: string): Promise<Unpac
 		warn(errorMessage(error));
 		return null;
 	}
-	const reply = parseReply(end.stdout);
-	if (end.exitCode === 0) return { isCutOff: reply?.cut_off === true };
+	const { cut_off, channels = null, errorMessage: reason = "" } = parseReply(end.stdout) ?? {};
+	if (end.exitCode === 0) return { isCutOff: cut_off === true, channels };
 	warn(end.stdout || end.stderr);
-	const reason = reply?.errorMessage ?? "";
 	if (/^E[A-Z]+: /.test(reason)) throw new Error(reason);
 	return null;
 }

@@ -5,6 +5,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
 import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
+import { isSurround } from "../../core/text.ts";
 import type { AudioMetadata, FolderEntry } from "../../import/fileRecords.ts";
 import { groupBy } from "../../import/groupBy.ts";
 import { keepsSamplesElsewhere, listFilesInFolder, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
@@ -70,7 +71,8 @@ export function readExportedFiles(projectPath: string): ExportedFiles {
 		setDigest: typeof setDigest === "string" ? setDigest : null,
 		copies: listOf(copies)
 			.filter(isKeptCopy)
-			.filter(({ path }) => isStem(path))
+			// Older versions of the program copied surround sound as it was.
+			.filter(({ path, audio }) => isStem(path) && !isSurround(audio ?? {}))
 			.map((copy) => (isRead ? copy : { ...copy, audio: null })),
 		unfinished: listOf(unfinished).filter(isStem),
 	};

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import {
 	appendFileSync,
 	existsSync,
@@ -180,6 +181,23 @@ test("a compressed stem is unpacked anew, and its copy stays where that holds th
 	expect(readdirSync(join(projectPath, folder))).toEqual(["drums.wav", "drums__1.wav"]);
 });
 
+test.each(["wav", "aif", "flac"])(
+	"of surround sound in a .%s file, the copy holds the front pair",
+	(type) => {
+		const frames = Array.from({ length: 4800 }, () => [1, 2, 3, 4, 5, 6]).flat();
+		const data = Buffer.from(Int16Array.from(frames).buffer);
+		const { filePath: recording } = stem("recording.wav");
+		writeFileSync(recording, wavFile({ channels: 6, data }));
+		const film = assignStem(join(root, `Film.${type}`));
+		execFileSync("ffmpeg", ["-v", "error", "-i", recording, film.filePath]);
+		const [first, second] = [place(film), place(film)].map(({ copies }) => copies.get(film.id));
+		expect(first?.audio).toMatchObject({ channels: 2, durationSeconds: 0.1, warnings: ["front_pair_only"] });
+		expect(second).toEqual(first);
+		const played = execFileSync("ffmpeg", ["-v", "error", "-i", first?.path ?? "", "-f", "s16le", "-"]);
+		expect(played.toString("hex")).toBe("01000200".repeat(4800));
+	},
+);
+
 test("every stem without a copy is named, and the others still come", () => {
 	const folder = join(root, "folder.mp3");
 	mkdirSync(folder);
@@ -205,7 +223,7 @@ test("every stem without a copy is named, and the others still come", () => {
 		"Quelldatei nicht lesbar: Vox.wav",
 		"Quelldatei nicht lesbar: diary.txt",
 		"Quelldatei nicht lesbar: Loop.wav",
-		"„Pad.mp3“ fehlt im Set, weil es sich nicht entpacken ließ. Als WAV neu exportieren.",
+		"„Pad.mp3“ fehlt im Set, weil es sich nicht umwandeln ließ. Als Stereo-WAV neu exportieren.",
 	]);
 	expect(placement.copiedAssets.map(({ status }) => status)).toEqual([
 		...Array(6).fill("missing_source"),

@@ -4,7 +4,8 @@ import { basename, dirname, join, parse } from "node:path";
 import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
-import { extOf, isPackedAudio, normalizeText, twoDigits } from "../../core/text.ts";
+import { extOf, isPackedAudio, isSurround, normalizeText, twoDigits } from "../../core/text.ts";
+import { readHeaderMetadataFast } from "../../import/audio/audioHeaderFast.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { STEMS_FOLDER } from "../../import/projectFs.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
@@ -291,7 +292,8 @@ function describeAsset({ song, stem }: SongStem): Asset {
 
 function explainMissingCopy({ sourcePath }: PlacedStem) {
 	if (!existsSync(sourcePath)) return "source_missing";
-	return isPackedAudio(extOf(sourcePath)) ? "source_not_unpacked" : "source_unreadable";
+	const isUnpacked = isPackedAudio(extOf(sourcePath)) || isSurround(readHeaderMetadataFast(sourcePath));
+	return isUnpacked ? "source_not_unpacked" : "source_unreadable";
 }
 
 function leaveOut(

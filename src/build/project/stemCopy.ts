@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { closeSync, constants, openSync, readSync, realpathSync, rmSync } from "node:fs";
 import { unpackAudio } from "../../analysis/engine/unpackAudio.ts";
-import { extOf, isAudioFile, isPackedAudio, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
+import { extOf, isAudioFile, isPackedAudio, isSurround, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { analyzeAudioMetadata, CUT_OFF_WARNINGS } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { haveSameContents } from "../../services/fileVersion.ts";
@@ -41,9 +41,9 @@ async function copyOrUnpack(job: StemCopyJob): Promise<CopiedStem | null> {
 	// A project file from others can name any file, and the project may go back to them.
 	if (!isAudioFile(source)) return null;
 	const audio = analyzeAudioMetadata(source);
-	if (target !== null && (isPackedAudio(extOf(source)) || (audio.channels ?? 0) > 2))
-		return unpackStem({ ...job, target }, audio);
+	if (target !== null && isPackedAudio(extOf(source))) return unpackStem({ ...job, target }, audio);
 	if (!audio.durationSeconds && !isForeignAudio(source)) return null;
+	if (target !== null && isSurround(audio)) return unpackStem({ ...job, target }, audio);
 	const earlier = likelyCopies.find((copy) => haveSameContents(source, copy));
 	if (target === null || earlier) return { path: earlier ?? source, audio };
 	if (!cloneOnMac(source, target)) copySafely(source, target, constants.COPYFILE_EXCL);
@@ -56,7 +56,7 @@ function isForeignAudio(source: string): boolean {
 	return !SET_AUDIO_EXTENSIONS.includes(extOf(source)) && isAudioFile(realpathSync(source));
 }
 
-/** What the names say of a stem stands in those of its source, and the new file is whole whatever that one is. */
+/** What the names say of a stem stands in those of its source, and the copy does not tell what it lacks. */
 async function unpackStem(
 	{ source, target, likelyCopies }: StemCopyJob & { target: string },
 	{ bpmHint, keyHint, warnings }: AudioMetadata,
@@ -70,6 +70,7 @@ async function unpackStem(
 	const audio = { ...analyzeAudioMetadata(path), bpmHint, keyHint };
 	const isCutOff = (warning: string) => unpacked.isCutOff || warnings.includes(warning);
 	audio.warnings.push(...CUT_OFF_WARNINGS.filter(isCutOff));
+	if (isSurround(unpacked)) audio.warnings.push("front_pair_only");
 	return { path, audio };
 }
 

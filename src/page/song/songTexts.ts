@@ -1,3 +1,4 @@
+import { isSurround } from "../../core/text.ts";
 import type { SetlistSong, SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { LOWEST_DB } from "../../planning/setlist/songMix.ts";
 import { t } from "../texts/texts.ts";
@@ -18,6 +19,7 @@ export function songKeyText({ key }: Pick<SetlistSong, "key">): string | null {
 }
 
 export function channelLabel(channels: number | null | undefined): string {
+	if (isSurround({ channels })) return "surround";
 	return channels === 1 ? "mono" : "stereo";
 }
 
@@ -27,8 +29,8 @@ export function dbLabel({ volumeDb = 0, muted }: Pick<SetlistStem, "volumeDb" | 
 }
 
 /** What a gap means for the end of the song before. */
-export function placementHint(gapBars: number, countInBars: number): string {
-	if (gapBars > 0) return t("place.hint.gap", { t: barCount(gapBars) });
+export function placementHint(gapBars: number, countInBars: number, ableSet: boolean): string {
+	if (gapBars > 0) return t(ableSet ? "place.hint.gapAbleSet" : "place.hint.gap", { t: barCount(gapBars) });
 	const hint = gapBars === 0 ? t("place.hint.seamless") : t("place.hint.overlap", { t: barCount(-gapBars) });
 	if (countInBars === 0) return hint;
 	return `${hint} ${t("place.hint.countIn", { t: barCount(countInBars), tab: t("tab.click") })}`;
