@@ -8,7 +8,7 @@ import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.t
 import { planLoudness } from "../src/main/requests/exportRequest.ts";
 import { computeStatus } from "../src/page/export/exportStatus.ts";
 import { loudnessSourcesBySongId } from "../src/planning/setlist/exportModel.ts";
-import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
+import { createProjectSettings, type SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { analyseSong, exportShow, importFolder } from "../tools/show/show.ts";
 import { click, noise, play, Tape } from "./makeAudio.ts";
 import { readShow } from "./readShow.ts";
@@ -87,7 +87,7 @@ function makeSongs(): SetlistSong[] {
 	const overlapped = makeSong("Overlapped", { bpm: 133.33, sections: { Verse: 0, Coda: 56, End: 60 } });
 	overlapped.sectionLoops = { "25.2": 2, "27.0": 2 };
 	const encore = makeSong("*** Encore ***", { bpm: 100, sections: { Verse: 0 } });
-	Object.assign(encore, { placementGapBars: -2, click: { countIn: "1" } });
+	Object.assign(encore, { placementGapBars: -2, gapSetAfter: overlapped.id, click: { countIn: "1" } });
 	return [opener, shortened, overlapped, encore];
 }
 
@@ -96,6 +96,7 @@ beforeAll(async () => {
 	for (const song of songs) expect(await analyseSong(song)).toBeNull();
 	hints = computeStatus({
 		songs,
+		project: { settings: createProjectSettings() },
 		analysisMode: "auto",
 		routingConfig: null,
 		missingStems: new Set(),

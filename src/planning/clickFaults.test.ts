@@ -2,7 +2,14 @@ import { expect, test } from "vitest";
 import { tell } from "../core/messages.ts";
 import { findClickFaults } from "./clickFaults.ts";
 
-const song = { title: "Neon", bpm: 120, meter: "4/4", clickOn: true, clickOffsetSeconds: null };
+const song = {
+	title: "Neon",
+	bpm: 120,
+	meter: "4/4",
+	clickOn: true,
+	countInBars: 0,
+	clickOffsetSeconds: null,
+};
 const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
 const click = { ...drums, fileName: "Click.wav", role: "click" } as const;
 
@@ -22,13 +29,16 @@ test.each([
 });
 
 test.each([
-	["on the beats", { clickOffsetSeconds: 0.029 }, []],
-	["before them", { clickOffsetSeconds: -0.04 }, ["click_beside_music"]],
-	["between them, but no click is made", { clickOffsetSeconds: 0.25, clickOn: false }, []],
-	["on every second beat", { clickOffsetSeconds: -0.5 }, []],
-])("the band's click lies %s", (_, heard, codes) => {
+	["on the beats", false, { clickOffsetSeconds: 0.029 }, []],
+	["before them", true, { clickOffsetSeconds: -0.04 }, ["click_beside_music"]],
+	["between them, but no click is made", true, { clickOffsetSeconds: 0.25, clickOn: false }, []],
+	["on every second beat", false, { clickOffsetSeconds: -0.5 }, []],
+])("the band's click lies %s", (_, isBeside, heard, codes) => {
 	expect(codesOf({ ...song, ...heard }, [drums])).toEqual(codes);
 	expect(codesOf({ ...song, ...heard }, [drums, click])).toEqual([]);
+	// Where the song brings its click, the count leads to the files and not to its beats.
+	const countedIn = codesOf({ ...song, ...heard, clickOn: true, countInBars: 1 }, [drums, click]);
+	expect(countedIn).toEqual(isBeside ? ["count_in_beside_click"] : []);
 });
 
 test("a playback with the click on one side is named, unless it is muted", () => {

@@ -11,6 +11,8 @@ interface SongWithClick {
 	meter: string;
 	/** Whether the set makes a click, unless the song brings one. */
 	clickOn: boolean;
+	/** Of the count before its files. */
+	countInBars: number;
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	clickOffsetSeconds: number | null;
 }
@@ -42,22 +44,35 @@ function findClickForAll({ title }: SongWithClick, stems: readonly StemOfSong[])
 }
 
 function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, bpm, meter, clickOn, clickOffsetSeconds } = song;
-	const beatSeconds = 60 / bpm;
+	const { title, clickOn, countInBars } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
-	if (ownClick) {
-		const { fileName: file, endSeconds } = ownClick;
-		const music = sounding.filter(({ role }) => !isReferenceRole(role));
-		const missingSeconds = Math.max(...music.map((stem) => stem.endSeconds)) - endSeconds;
-		const isEarly =
-			endSeconds > 0 && missingSeconds > USUAL_END_BARS * meterBeatsForSong({ meter }) * beatSeconds;
-		if (!isEarly) return [];
-		const time = formatDurationMSS(endSeconds) ?? "";
-		return [tell(clickOn ? "click_ends_early" : "only_click_ends_early", { song: title, file, time })];
-	}
+	if (!ownClick) return clickOn && isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
+	const { fileName: file, endSeconds } = ownClick;
+	const about = { song: title, file };
+	const time = formatDurationMSS(endSeconds) ?? "";
+	return [
+		...(countInBars > 0 && isBesideBeats(song) ? [tell("count_in_beside_click", about)] : []),
+		...(endsEarly(ownClick, song, sounding)
+			? [tell(clickOn ? "click_ends_early" : "only_click_ends_early", { ...about, time })]
+			: []),
+	];
+}
+
+/** Whether the band's click has none of its beats where the files begin. */
+function isBesideBeats({ bpm, clickOffsetSeconds }: SongWithClick): boolean {
+	const beatSeconds = 60 / bpm;
 	// A click may count only every second beat of the song.
 	const beats = (clickOffsetSeconds ?? 0) / beatSeconds;
-	const isBeside = Math.abs(beats - Math.round(beats)) * beatSeconds > AUDIBLE_OFFSET_SECONDS;
-	return clickOn && isBeside ? [tell("click_beside_music", { song: title })] : [];
+	return Math.abs(beats - Math.round(beats)) * beatSeconds > AUDIBLE_OFFSET_SECONDS;
+}
+
+function endsEarly(
+	{ endSeconds }: StemOfSong,
+	{ bpm, meter }: SongWithClick,
+	sounding: readonly StemOfSong[],
+): boolean {
+	const music = sounding.filter(({ role }) => !isReferenceRole(role));
+	const missingSeconds = Math.max(...music.map((stem) => stem.endSeconds)) - endSeconds;
+	return endSeconds > 0 && missingSeconds > (USUAL_END_BARS * meterBeatsForSong({ meter }) * 60) / bpm;
 }

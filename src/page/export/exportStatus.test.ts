@@ -1,12 +1,18 @@
 import { expect, test } from "vitest";
-import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { noteGapSet } from "../../planning/setlist/setByHand.ts";
+import {
+	createProjectSettings,
+	createSetlistSong,
+	type SetlistSong,
+} from "../../planning/setlist/setlistSong.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
-import { computeStatus } from "./exportStatus.ts";
+import { computeStatus, doubtsAboutHandSet } from "./exportStatus.ts";
 
 const song = createSetlistSong({ name: "Neon Harbour", bpm: 128, durationSeconds: 222 });
 const slot = createSetlistSong({ name: "Umbau & Ansage" });
 const ready = {
 	songs: [song],
+	project: { settings: createProjectSettings() },
 	analysisMode: "auto",
 	routingConfig: null,
 	missingStems: new Set(["/stems/Kick.wav", "/stems/Vox.m4a"]),
@@ -51,6 +57,23 @@ test("songs whose stems have changed since the analysis are named", () => {
 	expect(computeStatus({ ...ready, songs }).items.slice(1)).toEqual([
 		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings levels, tempo, key and sections up to date, except what was set by hand.",
 	]);
+});
+
+test("an overlap is doubted beside another song than the one that it was set for, until somebody confirms it", () => {
+	const [opener, ballad, medley, closer] = ["Opener", "Ballad", "Medley", "Closer"].map((name) => {
+		return createSetlistSong({ name, bpm: 120, durationSeconds: 60 });
+	});
+	if (!opener || !ballad || !medley || !closer) return expect.fail();
+	medley.placementGapBars = -4;
+	noteGapSet(medley, [opener, ballad, medley]);
+	const doubtsIn = (...songs: SetlistSong[]) => computeStatus({ ...ready, songs }).items.slice(1);
+	const doubt = "“Medley” begins before “Opener” ends. Check that it still fits.";
+	expect(doubtsIn(opener, ballad, medley, closer)).toEqual([]);
+	expect(doubtsIn(medley, opener, ballad, closer)).toEqual([]);
+	expect(doubtsIn(opener, medley, ballad, closer)).toEqual([doubt]);
+	const songs = [opener, medley, closer];
+	for (const { affected, confirm } of doubtsAboutHandSet(songs)) affected.forEach(confirm);
+	expect(doubtsIn(...songs)).toEqual([]);
 });
 
 test("a setlist that is too long for the timecode says so before the export", () => {

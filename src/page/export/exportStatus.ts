@@ -1,7 +1,16 @@
 import { type Message, tell, wordNotes } from "../../core/messages.ts";
+import type { ProjectSettings } from "../../core/project/projectModel.ts";
+import type { ClickOptions } from "../../core/project/songModel.ts";
+import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
-import { mayNoLongerFit } from "../../planning/setlist/setByHand.ts";
-import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import {
+	findStrangeOverlap,
+	mayNoLongerFit,
+	noteGapSet,
+	noteSetByHand,
+} from "../../planning/setlist/setByHand.ts";
+import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { isPlayableStem } from "../../planning/setlist/songMix.ts";
 import { analysisIsOutdated } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
@@ -16,10 +25,13 @@ export interface ExportStatus {
 	items: string[];
 }
 
-type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig" | "missingStems">;
+type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig" | "missingStems"> & {
+	project: { settings: Pick<ProjectSettings, "songGapBars"> };
+};
 
 export function computeStatus(fields: StatusFields): ExportStatus {
 	const { songs, analysisMode, routingConfig, missingStems } = fields;
+	const { songGapBars } = fields.project.settings;
 	if (songs.length === 0) return impossible(t("status.addSongs"));
 	if (!analysisMode) return impossible(t("status.chooseMode"));
 	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
@@ -35,7 +47,10 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);
 	const notes = [
 		...(isDayFull ? [tell("timecode_day_full")] : []),
-		...songs.flatMap((song) => [...nameMissingFiles(song, missingStems), ...findFaults(song)]),
+		...songs.flatMap((song, index) => {
+			const click = clickInShow(song, { hasPrevious: index > 0, songGapBars });
+			return [...nameMissingFiles(song, missingStems), ...findFaults(song, click)];
+		}),
 	];
 	return {
 		level: "yellow",
@@ -54,12 +69,29 @@ export function explainOutdatedSongs(songs: readonly SetlistSong[]): string[] {
 	];
 }
 
-export function doubtsAboutHandSet(songs: readonly SetlistSong[]) {
-	return (["tempo", "sections"] as const).flatMap((what) => {
+/** About what was set by hand, until the user changes it or finds that it still fits. */
+interface Doubt {
+	text: string;
+	affected: SetlistSong[];
+	/** To be called with each of them. */
+	confirm(song: SetlistSong): void;
+}
+
+export function doubtsAboutHandSet(songs: readonly SetlistSong[]): Doubt[] {
+	const ofStems = (["tempo", "sections"] as const).flatMap((what) => {
 		const affected = songs.filter((song) => mayNoLongerFit(song, what));
-		const values = { songs: affected.map(({ name }) => name).join(", ") };
-		return affected.length > 0 ? [{ what, affected, text: t(`status.byHand.${what}`, values) }] : [];
+		const text = t(`status.byHand.${what}`, { songs: affected.map(({ name }) => name).join(", ") });
+		return affected.length > 0
+			? [{ text, affected, confirm: (song: SetlistSong) => noteSetByHand(song, what) }]
+			: [];
 	});
+	const ofOverlaps = songs.flatMap((song) => {
+		const previous = findStrangeOverlap(song, songs);
+		if (!previous) return [];
+		const text = t("status.byHand.overlap", { song: song.name, previous: previous.name });
+		return [{ text, affected: [song], confirm: () => noteGapSet(song, songs) }];
+	});
+	return [...ofStems, ...ofOverlaps];
 }
 
 function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
@@ -71,8 +103,8 @@ function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["miss
 const knownFaults = new WeakMap<SetlistSong, { facts: string; messages: Message[] }>();
 
 /** What the notes after the export would say, too. */
-function findFaults(song: SetlistSong): Message[] {
-	const { name, stems, bpm, timeSignature, durationSeconds, click, clickOffsetSeconds } = song;
+function findFaults(song: SetlistSong, click: ClickOptions): Message[] {
+	const { name, stems, bpm, timeSignature, durationSeconds, clickOffsetSeconds } = song;
 	const ofStems = stems.map((stem) => {
 		const { fileName, path, role, isRoleGuessed, muted, audioAnalysis } = stem;
 		return [
@@ -82,15 +114,21 @@ function findFaults(song: SetlistSong): Message[] {
 			isRoleGuessed,
 			muted,
 			stem.durationSeconds,
+			stem.channels,
 			audioAnalysis?.lastSoundSeconds,
 			audioAnalysis?.clickOnOneSide,
 		];
 	});
-	const ofSong = [name, bpm, timeSignature, durationSeconds, click?.enabled, clickOffsetSeconds];
+	const ofSong = [name, bpm, timeSignature, durationSeconds, click, clickOffsetSeconds];
 	const facts = JSON.stringify([ofSong, ofStems]);
 	const known = knownFaults.get(song);
 	if (known?.facts === facts) return known.messages;
-	const messages = [...findStemsLeftOut(song), ...findClickFaultsOfSong(song)];
+	const surround = stems.filter((stem) => isPlayableStem(stem) && isSurround(stem));
+	const messages = [
+		...findStemsLeftOut(song),
+		...surround.map(({ fileName: file }) => tell("stem_front_pair", { song: name, file })),
+		...findClickFaultsOfSong(song, click),
+	];
 	knownFaults.set(song, { facts, messages });
 	return messages;
 }

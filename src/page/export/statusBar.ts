@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { noteSetByHand } from "../../planning/setlist/setByHand.ts";
 import { helpButton } from "../help/helpBox.ts";
 import { once } from "../helpers/clicks.ts";
 import { icon } from "../helpers/controls.ts";
@@ -69,7 +68,7 @@ function confirmButton({ songs }: PageState, item: string): TemplateResult | typ
 	const doubt = doubtsAboutHandSet(songs).find(({ text }) => text === item);
 	if (!doubt) return nothing;
 	const confirm = () => {
-		for (const { id } of doubt.affected) mutateSong(id, (song) => noteSetByHand(song, doubt.what));
+		for (const { id } of doubt.affected) mutateSong(id, doubt.confirm);
 	};
 	return html`<button class="button" @click=${once(confirm)}>${t("grouphints.seen")}</button>`;
 }

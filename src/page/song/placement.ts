@@ -16,15 +16,15 @@ export function tabPlacement(song: SetlistSong, { songs, project }: PageState): 
 			</div>
 		`;
 	}
-	const global = project.settings.songGapBars;
+	const { songGapBars: global, ableSet } = project.settings;
 	const ownGap = song.placementGapBars ?? null;
 	const gap = ownGap ?? global;
 	const { countIn } = clickInShow(song, { hasPrevious: true, songGapBars: global });
 	return html`
 		<div class="body">
 			<h2 class="heading">${t("place.gapToPrev")}</h2>
-			${transition(previous.name, song.name, gap)}
-			<p class="soft">${placementHint(gap, Number(countIn))}</p>
+			${transition(previous.name, song.name, gap, ableSet ? "SONG END" : "STOP")}
+			<p class="soft">${placementHint(gap, Number(countIn), ableSet)}</p>
 			<div class="card">
 				${optionRow(
 					t("place.own.name"),
@@ -65,7 +65,7 @@ function gapRow(song: SetlistSong): TemplateResult {
 }
 
 /** The end of one song and the beginning of the next: apart, side by side, or one over the other. */
-function transition(previousName: string, name: string, gapBars: number): TemplateResult {
+function transition(previousName: string, name: string, gapBars: number, marker: string): TemplateResult {
 	const width = Math.sign(gapBars) * (0.08 + Math.abs(gapBars) / 400);
 	const [end, start] = [(1 - width) / 2, (1 + width) / 2];
 	const covered = Math.max(0, 1 - start / end);
@@ -78,7 +78,7 @@ function transition(previousName: string, name: string, gapBars: number): Templa
 				${
 					gapBars > 0
 						? html`<div class="block" style="--from: ${end}; --to: ${start}; --tone: transparent">
-							<p class="cut note">STOP</p>
+							<p class="cut note">${marker}</p>
 						</div>`
 						: nothing
 				}

@@ -3,7 +3,7 @@ import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import { heardTempoInShow } from "../../planning/setlist/heardTempo.ts";
-import { noteSetByHand } from "../../planning/setlist/setByHand.ts";
+import { noteGapSet, noteSetByHand } from "../../planning/setlist/setByHand.ts";
 import {
 	changeStems,
 	longestStemSeconds,
@@ -186,6 +186,7 @@ export function clearPlacementOverride(): void {
 export function setPlacementGap(entry: string): void {
 	mutateActiveSong((song) => {
 		song.placementGapBars = enteredWhole(entry, -16, 64) ?? song.placementGapBars ?? 0;
+		noteGapSet(song, state.songs);
 	});
 }
 

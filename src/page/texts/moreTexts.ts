@@ -21,6 +21,8 @@ export const MORE_TEXTS = {
 		"help.howTo": "Hover over an element to see an explanation. Click the i icon again to exit the mode.",
 		"sidebar.newSlot": "New Slot",
 		"sidebar.analyzeNew": "Analyze New Songs",
+		"place.hint.gapAbleSet":
+			"Gap of {t} · NO STOP marker — AbleSet goes straight on with this song, unless you tell it to stop.",
 		"place.hint.countIn": "But its count-in of {t} comes first; for no break, set it to 0 in “{tab}”.",
 		"song.remove.title": "Remove “{name}”?",
 		"song.remove.text": "What you have set for this song goes with it. Its audio files stay where they are.",
@@ -34,6 +36,7 @@ export const MORE_TEXTS = {
 			"Stems have changed since the tempo was set by hand: {songs}. Check that it still fits.",
 		"status.byHand.sections":
 			"Stems have changed since the sections were set by hand: {songs}. Check that they still fit.",
+		"status.byHand.overlap": "“{song}” begins before “{previous}” ends. Check that it still fits.",
 		"songgap.seconds": "{n} s at 120 BPM",
 		"export.reveal.windows": "Show in Explorer",
 		"export.reveal.other": "Show in Folder",
@@ -161,6 +164,8 @@ export const MORE_TEXTS = {
 			"Bewege die Maus über ein Element, um eine Erklärung zu sehen. Erneuter Klick auf das i-Symbol beendet den Modus.",
 		"sidebar.newSlot": "Neuer Slot",
 		"sidebar.analyzeNew": "Neue Songs analysieren",
+		"place.hint.gapAbleSet":
+			"Abstand {t} · KEIN STOP-Marker — AbleSet fährt gleich mit diesem Song fort, wenn du es nicht anhalten lässt.",
 		"place.hint.countIn": "Vorher kommt aber sein Vorzähler ({t}). Ohne Pause: in „{tab}“ auf 0 stellen.",
 		"song.remove.title": "„{name}“ entfernen?",
 		"song.remove.text":
@@ -175,6 +180,7 @@ export const MORE_TEXTS = {
 			"Stems haben sich geändert, seit das Tempo von Hand eingestellt wurde: {songs}. Prüfen, ob es noch passt.",
 		"status.byHand.sections":
 			"Stems haben sich geändert, seit die Sections von Hand gesetzt wurden: {songs}. Prüfen, ob sie noch passen.",
+		"status.byHand.overlap": "„{song}“ beginnt vor dem Ende von „{previous}“. Prüfen, ob das noch passt.",
 		"songgap.seconds": "{n} s bei 120 BPM",
 		"export.reveal.windows": "Im Explorer zeigen",
 		"export.reveal.other": "Im Ordner zeigen",

@@ -9,7 +9,7 @@ import type { SetlistProject } from "./exportModel.ts";
 import { recallHeardTempo } from "./heardTempo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { settleSections } from "./sectionsInShow.ts";
-import { completeSetByHand } from "./setByHand.ts";
+import { completeGapsSet, completeSetByHand } from "./setByHand.ts";
 import {
 	type AnalysisMode,
 	createProjectSettings,
@@ -94,6 +94,7 @@ function restoreProject(file: ProjectFile): ReopenedProject {
 	const { project = {} } = file;
 	const lists = [file.songs, file.setlist?.songs, project.setlist?.songs];
 	const songs = (lists.find((list) => list?.length) ?? []).map(readSong);
+	completeGapsSet(songs);
 	const { analysisMode = songs.length > 0 ? "manual" : null } = file;
 	return {
 		id: file.id ?? project.id ?? makeId("project"),

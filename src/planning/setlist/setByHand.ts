@@ -41,3 +41,29 @@ function isSetByHand({ bpmSource, sectionsUserEdited }: SetlistSong, what: HandS
 function isSameBeat(bpm: number, other: number): boolean {
 	return [0.5, 1, 2].some((times) => Math.abs((bpm * times) / other - 1) < 0.001);
 }
+
+/** To be called when the user sets a song's gap, or finds that it is right. */
+export function noteGapSet(song: SetlistSong, songs: readonly SetlistSong[]): void {
+	song.gapSetAfter = songBefore(song, songs)?.id;
+}
+
+/** The song into which this one begins, though its gap was set for another. */
+export function findStrangeOverlap(song: SetlistSong, songs: readonly SetlistSong[]): SetlistSong | null {
+	const previous = songBefore(song, songs);
+	return previous && overlaps(song) && song.gapSetAfter !== previous.id ? previous : null;
+}
+
+/** Older files do not tell after which song. */
+export function completeGapsSet(songs: readonly SetlistSong[]): void {
+	for (const song of songs) {
+		if (overlaps(song) && song.gapSetAfter === undefined) noteGapSet(song, songs);
+	}
+}
+
+function overlaps({ placementGapBars }: SetlistSong): boolean {
+	return (placementGapBars ?? 0) < 0;
+}
+
+function songBefore(song: SetlistSong, songs: readonly SetlistSong[]): SetlistSong | null {
+	return songs[songs.indexOf(song) - 1] ?? null;
+}

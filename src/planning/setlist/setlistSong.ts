@@ -63,6 +63,8 @@ export interface SetlistSong extends SongOptions {
 	analysisStale?: boolean;
 	/** The stems for which the user set these, or found them right again. */
 	setByHandFor?: { [What in HandSet]?: StemsThen };
+	/** The one that stood before when this one's gap was last set. Its end may allow an overlap. */
+	gapSetAfter?: string;
 	/** Of the whole song, in LUFS. */
 	integratedLufs?: number;
 
