@@ -30,16 +30,21 @@ interface Recording {
 	sections: Record<string, number>;
 	/** Of the drums and of the vocals. */
 	level?: number;
+	/** Of each file. */
+	channels?: number;
 	clicks?: Tape;
 }
 
 /** A song of sixteen bars, bounced to the bar line. */
-function makeSong(name: string, { bpm, sections, level = 0.2, clicks }: Recording): SetlistSong {
+function makeSong(
+	name: string,
+	{ bpm, sections, level = 0.2, channels = 1, clicks }: Recording,
+): SetlistSong {
 	const secondsAt = (beat: number) => (beat * 60) / bpm;
 	const stems = join(folder, "Stems", name);
 	mkdirSync(stems, { recursive: true });
 	const write = (stem: string, tape: Tape) =>
-		writeFileSync(join(stems, `${stem}.wav`), tape.toWav({ bitDepth: 24 }));
+		writeFileSync(join(stems, `${stem}.wav`), tape.toWav({ bitDepth: 24, channels }));
 	for (const stem of ["Drums", "Lead Vocals"]) write(stem, newTape(bpm).add(noise(level)));
 	if (clicks) write("Click", clicks);
 	const [song] = importFolder(stems);
@@ -84,9 +89,14 @@ function makeSongs(): SetlistSong[] {
 	});
 	shortened.sectionLoops = { "30.0": 4 };
 	shortened.sectionCues = { "30.0": "outro" };
+	// The set's own plays in place of a timecode that is muted.
+	const timecode = { id: "ltc", fileName: "LTC.wav", role: "LTC", path: shortened.clickPath ?? "" };
+	shortened.stems.push({ ...timecode, muted: true });
 	const overlapped = makeSong("Overlapped", { bpm: 133.33, sections: { Verse: 0, Coda: 56, End: 60 } });
 	overlapped.sectionLoops = { "25.2": 2, "27.0": 2 };
-	const encore = makeSong("*** Encore ***", { bpm: 100, sections: { Verse: 0 } });
+	overlapped.sectionCues = { "25.2": "outro" };
+	const encore = makeSong("*** Encore ***", { bpm: 100, sections: { Verse: 0 }, channels: 6 });
+	encore.sectionCues = { "0.0": "verse" };
 	Object.assign(encore, { placementGapBars: -2, gapSetAfter: overlapped.id, click: { countIn: "1" } });
 	return [opener, shortened, overlapped, encore];
 }
@@ -144,8 +154,8 @@ test("songs that join or overlap keep their clips, sections, timecode and cues t
 			"136–192 CLICK — Overlapped: 56",
 			"196–260 CLICK — *** Encore ***: 64",
 		],
-		// Counts and the announcements of the first song and the last one; nobody speaks of the shortened one's outro.
-		"Guide +GUIDE": ["4–72 Cues — Opener: 3", "192–260 Cues — *** Encore ***: 3"],
+		// Counts into the first song and the last one, whose name for its verse is heard; nobody speaks of the outros.
+		"Guide +GUIDE": ["4–72 Cues — Opener: 3", "192–260 Cues — *** Encore ***: 4"],
 		// The next song's begins half a second before its audio.
 		"8 LTC TIMECODE": [
 			"4–71.25 LTC 01h — Opener",
@@ -158,10 +168,11 @@ test("songs that join or overlap keep their clips, sections, timecode and cues t
 	expect(readAlsXml(alsPath)).not.toContain('<HasStop Value="true" />');
 });
 
-test("the user is told before and after the export where the band lacks a click that fits", () => {
+test("the user is told before and after the export what the band will miss", () => {
 	expect(hints).toEqual([
 		expect.stringContaining("Song “Shortened”: The generated click plays beside the music"),
 		expect.stringContaining("Song “Opener”: The click “Click.wav” ends at 0:21"),
+		expect.stringContaining("Song “*** Encore ***”: “Drums.wav” has more than two channels"),
 	]);
 	expect(notes).toEqual([expect.stringContaining('Too quiet for the common loudness: "Opener".'), ...hints]);
 });

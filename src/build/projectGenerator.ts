@@ -93,7 +93,7 @@ function exportInto(
 	if (set.buildStatus === "assisted_only") finishExportedFiles(projectPath, {});
 
 	const missing = nameStems(missingSourceFiles);
-	const notes = [...warnOfIncompleteStems(show), ...warnOfTempos(show), ...warnOfClicks(show)];
+	const notes = [...warnOfTempos(show), ...warnOfClicks(show), ...warnOfIncompleteStems(show)];
 	const result: ProjectArtifactsResult = {
 		...set,
 		projectPath,

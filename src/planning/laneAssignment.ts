@@ -150,7 +150,7 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 }
 
 /** Where a song's own timecode is muted, the generated one plays in its place. */
-function needsLane({ role, muted }: StemToPlace): boolean {
+export function needsLane({ role, muted }: Pick<StemToPlace, "role" | "muted">): boolean {
 	return !muted || ROLE_LANES.get(role)?.name !== TIMECODE_GROUP;
 }
 

@@ -1,5 +1,6 @@
 import { type Message, tell } from "../../core/messages.ts";
 import type { MessageCode } from "../../core/messageTexts.ts";
+import { needsLane } from "../../planning/laneAssignment.ts";
 import type { PlannedShow } from "../../planning/plannedShow.ts";
 import type { FailedAudioClip, SkippedAudioClip, StemWithoutClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";
@@ -21,7 +22,7 @@ const EXPLANATIONS = {
 	MessageCode
 >;
 
-/** Every stem of the show that did not become a clip, with the reason. */
+/** Every stem of the show that should have become a clip and did not, with the reason. */
 export function listStemsWithoutClip(
 	{ timelinePlan, stemDeepAnalysis, laneAssignmentPlan }: PlannedShow,
 	{ clipFileRefs, skippedClips, failedClips }: PlacedAudioClips,
@@ -36,7 +37,7 @@ export function listStemsWithoutClip(
 		reason: "unsupported_file_format" as const,
 	}));
 	const silent = stemDeepAnalysis.stems
-		.filter(({ stemId }) => !written.has(stemId))
+		.filter((stem) => needsLane(stem) && !written.has(stem.stemId))
 		.map((stem) => ({ ...stem, reason: reasons.get(stem.stemId) ?? ("not_planned" as const) }));
 	return [...unplayable, ...silent].map(({ stemId, songId, fileName, reason }) => ({
 		stemId,

@@ -192,6 +192,18 @@ test("a name that is to come four bars ahead makes room for one that is spoken t
 	expect(cues).toEqual(["-4 intro", "16 verse", "28 chorus", "40 bridge", "64 outro", "76 solo"]);
 });
 
+test("the first short bars of a song in 6/8 have room for the names of their sections", () => {
+	const song = {
+		meter: "6/8",
+		countInBars: 2,
+		sections: sectionsAt(0, 1.5, 6),
+		sectionCues: { "1.5": "chorus", "6.0": "bridge" },
+		sectionCueLeads: { "1.5": "four_bars", "6.0": "four_bars" },
+	};
+	const { voices } = plan([song], true);
+	expect(voices.join()).toBe("-4.5 2,-3 3,-1.5 4,0 chorus,1.5 4,6 bridge,7.5 2,9 3,10.5 4");
+});
+
 test("AbleSet hears the count from the voice of the cues, and no intro", () => {
 	const song = { sections: sectionsAt(0, 8), sectionCues: { "8.0": "chorus" }, sectionLoops: { "0.0": 2 } };
 	expect(plan([song], true)).toMatchObject({

@@ -95,12 +95,12 @@ function planSong(
 	const isFree = ({ beat }: CueNote) => !ownGuides.has(place.songId) || beat < contentStartBeat;
 
 	const numbers = ableSet ? cueById : countin;
-	const counts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)].filter(
-		isFree,
-	);
+	const allCounts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)];
+	const names = planSectionCueNotes(song, cueById, [...spokenBefore, ...allCounts]);
+	// In short bars, a name can have no free place: it tells more than a number.
+	const counts = allCounts.filter((note) => isFree(note) && !names.some(({ beat }) => beat === note.beat));
 	const repeats = planLoopRepeatNotes(song, countin).filter(isFree);
 	const intro = ableSet ? [] : planIntroCue(song, cueById);
-	const names = planSectionCueNotes(song, cueById, [...spokenBefore, ...counts]);
 	const cues = [...names, ...intro].filter(isFree);
 	const cueClip = clipAround(`Cues — ${title}`, 6, ableSet ? [...counts, ...cues] : cues);
 	return {

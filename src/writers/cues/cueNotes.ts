@@ -187,11 +187,15 @@ export function planSectionCountInNotes(
 	{ place, sections, grid, leadIn }: CuePlanSong,
 	words: Words,
 ): CueNote[] {
-	const intoSong = () =>
-		countInto(place.contentStartBeat, leadIn.grid, words).filter(({ beat }) => beat >= leadIn.countsFrom);
+	const count = (intoBeat: number, pulses: PulseGrid, fromBeat: number) =>
+		countInto(intoBeat, pulses, words).filter(({ beat }) => beat >= fromBeat);
 	return sections
 		.filter(({ cueId, hasLongLead }) => cueId && hasLongLead)
-		.flatMap(({ beat }) => (beat === place.contentStartBeat ? intoSong() : countInto(beat, grid, words)));
+		.flatMap(({ beat }) =>
+			beat === place.contentStartBeat
+				? count(beat, leadIn.grid, leadIn.countsFrom)
+				: count(beat, grid, place.contentStartBeat),
+		);
 }
 
 /** The last number first. In a bar of three, nobody counts to four. */
