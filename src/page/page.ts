@@ -148,8 +148,11 @@ export function bindPage(): void {
 		else if (key === "ArrowRight") stepTour(1);
 		else if (key === "ArrowLeft") stepTour(-1);
 	});
-	document.addEventListener("click", ({ target }) => {
-		const isInside = target instanceof Element && target.closest(".status, #export-status");
+	document.addEventListener("click", (event) => {
+		// The button that was clicked may have gone with its hint.
+		const isInside = event
+			.composedPath()
+			.some((place) => place instanceof Element && place.matches(".status, #export-status"));
 		if (state.statusOpen && !isInside) update({ statusOpen: false });
 	});
 	addEventListener("keydown", keepFader);

@@ -35,22 +35,21 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	if (songs.length === 0) return impossible(t("status.addSongs"));
 	if (!analysisMode) return impossible(t("status.chooseMode"));
 	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
+	const faultsOf = (song: SetlistSong) =>
+		findFaults(song, clickInShow(song, { hasPrevious: song !== songs[0], songGapBars }));
 	const incomplete = songs.filter((song) => missingValues(song).length > 0);
 	if (incomplete.length > 0) {
 		return impossible(
 			...incomplete.flatMap((song) => [
 				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
-				...wordNotes(findFaults(song), getLang()),
+				...wordNotes(faultsOf(song), getLang()),
 			]),
 		);
 	}
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);
 	const notes = [
 		...(isDayFull ? [tell("timecode_day_full")] : []),
-		...songs.flatMap((song, index) => {
-			const click = clickInShow(song, { hasPrevious: index > 0, songGapBars });
-			return [...nameMissingFiles(song, missingStems), ...findFaults(song, click)];
-		}),
+		...songs.flatMap((song) => [...nameMissingFiles(song, missingStems), ...faultsOf(song)]),
 	];
 	return {
 		level: "yellow",

@@ -172,24 +172,30 @@ test("a section that the next song replaces is not announced, and takes no word 
 	expect(voices).toEqual(["-3 2", "-2 3", "-1 4", "12 chorus", "28 verse"]);
 });
 
-test("a name that is to come four bars ahead makes room for one that is spoken there", () => {
-	const leads = (...starts: string[]) => Object.fromEntries(starts.map((start) => [start, "four_bars"]));
+test("no name is heard before the section before it has begun, also between songs", () => {
+	const long = (...starts: string[]) => Object.fromEntries(starts.map((start) => [start, "four_bars"]));
 	const song = {
-		sections: sectionsAt(0, 10, 16, 22, 34),
-		sectionCues: { "10.0": "verse", "16.0": "chorus", "22.0": "bridge", "34.0": "outro" },
-		sectionCueLeads: leads("16.0", "22.0"),
+		sections: sectionsAt(0, 4, 10, 20, 26, 34),
+		sectionCues: {
+			"4.0": "build",
+			"10.0": "verse",
+			"20.0": "chorus",
+			"26.0": "bridge",
+			"34.0": "outro",
+		},
+		sectionCueLeads: long("4.0", "20.0", "26.0"),
 		durationSeconds: 40,
 	};
 	const next = {
 		sections: sectionsAt(0),
 		sectionCues: { "0.0": "solo" },
-		sectionCueLeads: leads("0.0"),
+		sectionCueLeads: long("0.0"),
 		gapBarsBefore: 0,
 		countInBars: 0,
 	};
-	// Three bars lie between them, also between the outro and the next song.
+	// Three bars lie before the bridge and before the next song.
 	const { cues } = plan([song, next]);
-	expect(cues).toEqual(["-4 intro", "16 verse", "28 chorus", "40 bridge", "64 outro", "76 solo"]);
+	expect(cues.join()).toBe("-4 intro,0 build,16 verse,24 chorus,48 bridge,64 outro,76 solo");
 });
 
 test("the first short bars of a song in 6/8 have room for the names of their sections", () => {

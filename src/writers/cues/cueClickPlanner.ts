@@ -5,8 +5,8 @@ import { clickEndBeat } from "../../planning/songHandover.ts";
 import type { PlannedMidiClip } from "../clips/midiClipXml.ts";
 import {
 	type CueNote,
+	type CuePlanSong,
 	createCuePlanSong,
-	type Neighbours,
 	planClickNotes,
 	planCountInNotes,
 	planIntroCue,
@@ -62,14 +62,13 @@ export interface CuePlanOptions {
 
 /** Every click, count and cue of the show: one clip for each song on each track that has something to play. */
 export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, PlannedMidiClip[]> {
-	const plans: Record<CueTrack, CueClip>[] = [];
-	for (const [index, place] of options.songs.entries()) {
-		const previous = options.songs[index - 1] ?? null;
-		const next = options.songs[index + 1] ?? null;
-		// A song that joins is announced while the one before still has words of its own.
-		const spokenBefore = plans.at(-1)?.[CUE_TRACK].notes ?? [];
-		plans.push(planSong(place, { previous, next }, spokenBefore, options));
+	const { songs: places, songsById } = options;
+	const songs: CuePlanSong[] = [];
+	for (const [index, place] of places.entries()) {
+		const neighbours = { previous: songs.at(-1) ?? null, next: places[index + 1] ?? null };
+		songs.push(createCuePlanSong(place, songsById.get(place.songId) ?? {}, neighbours));
 	}
+	const plans = songs.map((song, index) => planSong(song, places[index + 1] ?? null, options));
 	const clipsOf = (track: CueTrack) =>
 		takeTurns(plans.map((plan) => plan[track]).filter(hasNotes)).map(makeClip);
 	return {
@@ -80,14 +79,12 @@ export function planCueClickClips(options: CuePlanOptions): Record<CueTrack, Pla
 }
 
 function planSong(
-	place: SongPlace,
-	neighbours: Neighbours,
-	spokenBefore: readonly CueNote[],
+	song: CuePlanSong,
+	next: SongPlace | null,
 	{ songsById, noteMaps: { click, countin, cueById }, ownClicks, ownGuides, ableSet }: CuePlanOptions,
 ): Record<CueTrack, CueClip> {
+	const { place } = song;
 	const { title, startBeat, contentStartBeat, endBeat } = place;
-	const { next } = neighbours;
-	const song = createCuePlanSong(place, songsById.get(place.songId) ?? {}, neighbours);
 	const hasClick = ({ songId }: SongPlace) =>
 		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
 	const clickEnd = clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });
@@ -96,7 +93,7 @@ function planSong(
 
 	const numbers = ableSet ? cueById : countin;
 	const allCounts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)];
-	const names = planSectionCueNotes(song, cueById, [...spokenBefore, ...allCounts]);
+	const names = planSectionCueNotes(song, cueById);
 	// In short bars, a name can have no free place: it tells more than a number.
 	const counts = allCounts.filter((note) => isFree(note) && !names.some(({ beat }) => beat === note.beat));
 	const repeats = planLoopRepeatNotes(song, countin).filter(isFree);

@@ -26,6 +26,7 @@ interface CueSection {
 	cueId: string;
 	hasLongLead: boolean;
 	isLooped: boolean;
+	leadIn: LeadIn;
 }
 
 /** Where the timeline has a song. */
@@ -43,12 +44,6 @@ export type SongPlace = Pick<
 	| "barBeats"
 >;
 
-/** The songs before and after one; null at the ends of the show. */
-export interface Neighbours {
-	previous: SongPlace | null;
-	next: SongPlace | null;
-}
-
 /** A song as the click and the voices need it. */
 export interface CuePlanSong {
 	place: SongPlace;
@@ -60,13 +55,16 @@ export interface CuePlanSong {
 	sectionsEndBeat: number;
 }
 
-/** What sounds before the song's first beat. */
+/** What sounds before the first beat of a song or a section. */
 interface LeadIn {
 	/** A song that joins without a count-in is announced in the bars of the one before. */
 	grid: PulseGrid;
 	/** Numbers before it would be spoken in another tempo. */
 	countsFrom: number;
-	/** After a pause, playback begins at the song's marker, and nobody hears what comes before it. */
+	/**
+	 * A name before it would seem to be that of the section before. After a pause, playback begins at the song's marker,
+	 * and nobody hears what comes before that.
+	 */
 	cuesFrom: number;
 }
 
@@ -78,27 +76,34 @@ const VOICE_BEATS = 0.5;
 /** Positions that differ by less are one. */
 const SAME_BEAT = 1e-6;
 
+/** The neighbours are null at the ends of the show. */
 export function createCuePlanSong(
 	place: SongPlace,
 	settings: Partial<SongModel>,
-	{ previous, next }: Neighbours,
+	{ previous, next }: { previous: CuePlanSong | null; next: SongPlace | null },
 ): CuePlanSong {
 	const grid = meterPulseGrid(place.meter, place.barBeats);
 	const leadIn = planLeadIn(place, grid, previous);
 	const endBeat = sectionsEndBeat(place, next ?? undefined);
-	const sections = placeSections(place, settings, grid).filter(({ beat }) => beat < endBeat);
+	const sections = placeSections(place, settings, grid, leadIn).filter(({ beat }) => beat < endBeat);
 	return { place, settings, grid, leadIn, sections, sectionsEndBeat: endBeat };
 }
 
 function planLeadIn(
 	{ startBeat, contentStartBeat }: SongPlace,
 	grid: PulseGrid,
-	previous: SongPlace | null,
+	previous: CuePlanSong | null,
 ): LeadIn {
-	if (!previous || startBeat > previous.stopBeat) return { grid, countsFrom: startBeat, cuesFrom: startBeat };
-	const cuesFrom = previous.startBeat;
+	if (!previous || startBeat > previous.place.stopBeat) {
+		return { grid, countsFrom: startBeat, cuesFrom: startBeat };
+	}
+	const cuesFrom = lastNamedBeat(previous.sections) ?? previous.place.startBeat;
 	if (startBeat < contentStartBeat) return { grid, countsFrom: startBeat, cuesFrom };
-	return { grid: meterPulseGrid(previous.meter, previous.barBeats), countsFrom: cuesFrom, cuesFrom };
+	return { grid: previous.grid, countsFrom: previous.place.startBeat, cuesFrom };
+}
+
+function lastNamedBeat(sections: readonly Pick<CueSection, "beat" | "cueId">[]): number | undefined {
+	return sections.findLast(({ cueId }) => cueId)?.beat;
 }
 
 export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGrid {
@@ -114,19 +119,25 @@ export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGr
 function placeSections(
 	{ contentStartBeat, endBeat, bpm, meter }: SongPlace,
 	settings: Partial<SongModel>,
-	{ pulseBeats }: PulseGrid,
+	grid: PulseGrid,
+	songLeadIn: LeadIn,
 ): CueSection[] {
 	const { sections = [], sectionCues, sectionLoops } = settings;
 	if (sections.length === 0) return [];
 	const song = { sections, timeSignature: meter };
 	const { sections: placed } = getSongSections(song, endBeat - contentStartBeat, bpm);
-	return placed.map(({ startBeat }, index) => ({
-		beat: contentStartBeat + Math.round(startBeat / pulseBeats) * pulseBeats,
+	const cueSections = placed.map(({ startBeat }, index) => ({
+		beat: contentStartBeat + Math.round(startBeat / grid.pulseBeats) * grid.pulseBeats,
 		cueId: sectionOption(sectionCues, placed, index) ?? "",
 		hasLongLead: leadForSection(settings, placed, index) === "four_bars",
 		// The count is of all passes: one is no loop.
 		isLooped: Number(sectionOption(sectionLoops, placed, index)) > 1,
 	}));
+	return cueSections.map((section, index) => {
+		if (section.beat === contentStartBeat) return { ...section, leadIn: songLeadIn };
+		const cuesFrom = lastNamedBeat(cueSections.slice(0, index)) ?? contentStartBeat;
+		return { ...section, leadIn: { grid, countsFrom: contentStartBeat, cuesFrom } };
+	});
 }
 
 function leadForSection(
@@ -183,18 +194,11 @@ export function planCountInNotes(song: CuePlanSong, words: Words): CueNote[] {
 }
 
 /** "2, 3, 4" into every section that is announced four bars ahead. */
-export function planSectionCountInNotes(
-	{ place, sections, grid, leadIn }: CuePlanSong,
-	words: Words,
-): CueNote[] {
-	const count = (intoBeat: number, pulses: PulseGrid, fromBeat: number) =>
-		countInto(intoBeat, pulses, words).filter(({ beat }) => beat >= fromBeat);
+export function planSectionCountInNotes({ sections }: CuePlanSong, words: Words): CueNote[] {
 	return sections
 		.filter(({ cueId, hasLongLead }) => cueId && hasLongLead)
-		.flatMap(({ beat }) =>
-			beat === place.contentStartBeat
-				? count(beat, leadIn.grid, leadIn.countsFrom)
-				: count(beat, grid, place.contentStartBeat),
+		.flatMap(({ beat: sectionBeat, leadIn: { grid, countsFrom } }) =>
+			countInto(sectionBeat, grid, words).filter(({ beat }) => beat >= countsFrom),
 		);
 }
 
@@ -215,39 +219,23 @@ export function planIntroCue({ place, settings, leadIn }: CuePlanSong, words: Wo
 	return say(words, "intro", place.contentStartBeat - countBeats(leadIn.grid));
 }
 
-/**
- * The name of each section, one bar or four bars before it, as far as its song has begun by then. Where another word
- * is spoken there already, the name comes right before the section's count.
- */
-export function planSectionCueNotes(
-	song: CuePlanSong,
-	words: Words,
-	spokenBefore: readonly CueNote[],
-): CueNote[] {
-	const taken = new Set(spokenBefore.map(({ beat }) => beat));
-	return song.sections.flatMap((section) => {
-		const beats = cueBeatsOf(section, song);
-		const freeBeat = beats.find((beat) => !taken.has(roundTo(3, beat)));
-		const cue = say(words, section.cueId, freeBeat ?? beats[0]);
-		for (const { beat } of cue) taken.add(beat);
-		return cue;
-	});
+/** The name of each section, one bar or four bars before it, or right before its count. */
+export function planSectionCueNotes({ place, sections }: CuePlanSong, words: Words): CueNote[] {
+	return sections.flatMap((section) => say(words, section.cueId, cueBeatOf(section, place)));
 }
 
-function cueBeatsOf(
-	{ beat, hasLongLead }: CueSection,
-	{ place: { startBeat, contentStartBeat }, grid, leadIn }: CuePlanSong,
-): [usual: number, beforeCount: number] {
-	const bars = hasLongLead ? 4 : 1;
-	if (beat > contentStartBeat) {
-		const cueBeat = (leadBeats: number) => Math.max(contentStartBeat, beat - leadBeats);
-		return [cueBeat(bars * grid.barBeats), cueBeat(countBeats(grid))];
-	}
-	const cueBeat = beat - bars * leadIn.grid.barBeats;
-	const beforeCount = beat - countBeats(leadIn.grid);
-	// The song is being counted in: the cue comes on the free beat before the numbers.
-	const isInCount = hasLongLead ? cueBeat < leadIn.cuesFrom : startBeat < contentStartBeat;
-	return [isInCount ? beforeCount : cueBeat, beforeCount];
+function cueBeatOf(
+	{ beat, hasLongLead, leadIn: { grid, cuesFrom } }: CueSection,
+	{ startBeat, contentStartBeat }: SongPlace,
+): number {
+	const isFirst = beat === contentStartBeat;
+	const aheadBeat = beat - (hasLongLead ? 4 : 1) * grid.barBeats;
+	const cueBeat = isFirst ? aheadBeat : Math.max(contentStartBeat, aheadBeat);
+	const hasRoom = hasLongLead ? cueBeat >= cuesFrom : !isFirst || startBeat === contentStartBeat;
+	if (hasRoom) return cueBeat;
+	// On the free beat before the numbers.
+	const beforeCount = beat - countBeats(grid);
+	return isFirst ? beforeCount : Math.max(cuesFrom, beforeCount);
 }
 
 /** "Repeat, 2, 3, 4" in the last bar of every looped section. */
