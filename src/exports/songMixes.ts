@@ -91,7 +91,7 @@ async function mixSong(
 	}
 	const relativePath = join(SONGS, filename);
 	const result = { ...slot, relativePath, warnings, ok: false, error: null, hasOwnTimecode };
-	const paths = stems.filter(({ category }) => category === "song").map(({ path }) => path);
+	const paths = filterPlayableStems(stems);
 	if (paths.length === 0) {
 		const skipReason = whySkipped(stems);
 		warnings.push(`Übersprungen: „${songName}" ${SKIPPED[skipReason]}`);
@@ -108,6 +108,11 @@ async function mixSong(
 		warnings.push(`Limiter engaged on "${songName}" (gain ${limiter_gain_linear.toFixed(3)}).`);
 	}
 	return { ...result, ok: true, status: "exported", mixMeta, faults };
+}
+
+/** The files that a song's mix includes. */
+function filterPlayableStems(stems: DeskSong["stems"]): string[] {
+	return stems.filter(({ category }) => category === "song").map(({ path }) => path);
 }
 
 /** A stem that is gone or damaged does not cost the song all others. */

@@ -20,7 +20,7 @@ import type {
 } from "./cuePointsRecords.ts";
 import { buildCueRows, type CueSheetInput, formatCueCsv, formatCueTab } from "./cueSheet.ts";
 import { buildImportGuide } from "./importGuide.ts";
-import { stripeTimecode } from "./ltcStriper.ts";
+import { defaultStripeLtc } from "./ltcStriper.ts";
 
 export const CUEPOINTS_BUNDLE_VERSION = 1;
 
@@ -137,7 +137,7 @@ async function finishAudio(
 	const seconds = Math.min(durationSeconds, slotSeconds);
 	const timecode = { start: slot.tcStart, fps: framesPerSecond, durationSeconds: seconds, channel };
 	try {
-		return { stripeMeta: await stripeTimecode(programWavPath, timecode) };
+		return { stripeMeta: await defaultStripeLtc(programWavPath, timecode) };
 	} catch (error) {
 		rmSync(programWavPath, { force: true });
 		return { missing: `striping failed: ${errorMessage(error)}` };

@@ -14,7 +14,7 @@ const STRIPER: AudioScript = {
 };
 
 /** Puts a song's timecode on one of the two channels of its audio. Rejects with the reason. */
-export async function stripeTimecode(
+export async function defaultStripeLtc(
 	programWavPath: string,
 	timecode: { start: SlotTimecode; fps: number; durationSeconds: number; channel: "left" | "right" },
 ): Promise<MixMeta> {

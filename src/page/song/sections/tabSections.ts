@@ -88,9 +88,14 @@ function chooseSource({ currentTarget }: Event): void {
 	updateSectionsEditor({ sourceId: currentTarget.value, isSourceChosen: true });
 }
 
+/** Empty where the name is the user's own. */
+function sectionTypeOf(name: string): string {
+	const label = baseLabel(name).toLowerCase();
+	return SECTION_TYPES.find((type) => type.toLowerCase() === label) ?? "";
+}
+
 function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index: number): TemplateResult {
 	const bar = placeInBars((startSeconds * sectionGrid(song).bpm) / 60, song.timeSignature);
-	const type = SECTION_TYPES.find((known) => known.toLowerCase() === baseLabel(name).toLowerCase());
 	const storedName = () => sectionsInShow(song)[index]?.name ?? "";
 	const nudge = (label: string, sign: string, steps: 1 | -1) => html`
 		<button
@@ -107,7 +112,7 @@ function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index
 			<i class="chip" style="--tone: ${sectionColor(name)}"></i>
 			${picker({
 				options: ["", ...SECTION_TYPES],
-				value: type ?? "",
+				value: sectionTypeOf(name),
 				// Drawn again, the chooser shows the section's own type.
 				choose: (chosen) => (chosen ? chooseType(index, chosen) : updateSectionsEditor({})),
 				format: (option) => option || t("sec.custom"),
