@@ -3,23 +3,27 @@ import { runImportPipeline } from "../src/import/importPipeline.ts";
 import { filePathsToImportEntries, mapPipelineSongs } from "../src/planning/setlist/importedSongs.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 
+/** As the import reads it: the headers of compressed files tell no length, but those of one length are equally large. */
+function headerOf(path: string, seconds: number): HeaderMetadata {
+	const isPacked = path.endsWith(".mp3");
+	return {
+		path,
+		format: isPacked ? "MP3" : "WAV",
+		durationSeconds: isPacked ? null : seconds,
+		sampleRate: isPacked ? null : 48000,
+		channels: isPacked ? null : 2,
+		bitDepth: isPacked ? null : 24,
+		fileSizeBytes: seconds * (isPacked ? 40_000 : 288_000) + 44,
+		readable: !isPacked,
+		embeddedTempo: null,
+		source: "header_fast",
+		bytesRead: isPacked ? 0 : 44,
+	};
+}
+
 /** The songs that the import makes of files with these lengths in seconds. */
 export function importSongs(lengths: Record<string, number>): SetlistSong[] {
-	const headers = Object.entries(lengths).map(
-		([path, durationSeconds]): HeaderMetadata => ({
-			path,
-			format: "WAV",
-			durationSeconds,
-			sampleRate: 48000,
-			channels: 2,
-			bitDepth: 24,
-			fileSizeBytes: 44 + durationSeconds * 48000 * 6,
-			readable: true,
-			embeddedTempo: null,
-			source: "header_fast",
-			bytesRead: 44,
-		}),
-	);
+	const headers = Object.entries(lengths).map(([path, seconds]) => headerOf(path, seconds));
 	const entries = filePathsToImportEntries(headers.map(({ path }) => path));
 	const headersByPath = new Map(headers.map((header) => [header.path, header]));
 	return mapPipelineSongs(

@@ -536,7 +536,7 @@ test.each([
 	["Home Playback, Home", "Master"],
 	["Home ohne Gesang, Home mit Gesang", "Master"],
 	["Playback/Sky, Playback/Mer, Klick/Sky, Klick/Mer", "Click"],
-	["Playbacks mit Klick/Sky, Playbacks mit Klick/Mer", "MidHighs"],
+	["Playbacks mit Klick/Sky, Playbacks mit Klick/Mer", "Backing Track"],
 ])("of %s, the last is %s", (files, role) => {
 	const names = files.split(", ").map((name) => `Home/${name}.wav`);
 	const stem = runImportPipeline(names).stems.find(({ filePath }) => filePath === names.at(-1));

@@ -1,32 +1,24 @@
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
-import {
-	AUDIO_FILE_EXTENSIONS,
-	extOf,
-	hashString,
-	isAudioFile,
-	isPlayable,
-	normalizeText,
-	SET_AUDIO_EXTENSIONS,
-} from "../core/text.ts";
+import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
-import { MAIN_ALONE } from "./roles/stemRoleClassifier.ts";
+import { withoutClickInside } from "./roles/clickInMusic.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
+import { type NamedStem, settleRoles, withoutExtension } from "./songs/rolesInSong.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
 import {
 	buildSongGroupKey,
 	detectSongs,
 	type SongInfo,
 	TECHNICAL_SONG,
-	TITLE_ALONE,
 	UNKNOWN_SONG,
 } from "./songs/songDetector.ts";
-import { fileNameOf, findArchive, type ImportedArchive } from "./songs/songFolders.ts";
+import { fileNameOf, findArchive, folderOf, type ImportedArchive } from "./songs/songFolders.ts";
 import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songs/songGrouping.ts";
 
-export interface ImportedStem extends StemModel, ArrangementDescription {
+export interface ImportedStem extends NamedStem, ArrangementDescription {
 	songName: string;
 	songGroupKey: string;
 	/** The song name before its spelling was merged with another. */
@@ -71,25 +63,27 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	// "Home.wav" and "Home.mp3" are one file to those who read names.
-	const formats = [...groupBy(paths, withoutExtension).values()];
+	const recordings = [...groupBy(paths, pathOfMusic)];
 	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
-	const files = formats.map(([path = "", ...others]) => ({
+	const files = recordings.map(([path, copies]) => ({
 		path,
-		seconds: Math.max(...[path, ...others].map(secondsOf)),
-		bytes: metadataByPath.get(path)?.fileSizeBytes ?? 0,
+		seconds: Math.max(...copies.map(secondsOf)),
+		bytes: metadataByPath.get(copies[0] ?? "")?.fileSizeBytes ?? 0,
 	}));
 	const named = detectSongs(files, archives).flatMap((info, index) =>
-		(formats[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
+		(recordings[index]?.[1] ?? []).map((path) =>
+			nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex),
+		),
 	);
 
 	// Each set of a show may have its own "Intro".
-	const placeOf = ({ stem, folder }: (typeof named)[number]) =>
-		stem.songName === TECHNICAL_SONG ? TECHNICAL_SONG : `${stem.songName}\n${folder}`;
+	const placeOf = ({ stem, folder, version }: (typeof named)[number]) =>
+		stem.songName === TECHNICAL_SONG ? TECHNICAL_SONG : [stem.songName, folder, version].join("\n");
 	const groups = [...groupBy(named, placeOf).values()].map((members) => ({
 		name: members[0]?.stem.songName ?? UNKNOWN_SONG,
 		title: members[0]?.title ?? UNKNOWN_SONG,
 		folder: members[0]?.folder ?? "",
+		version: members[0]?.version ?? 0,
 		stems: members.map(({ stem }) => stem),
 	}));
 	const boilerplate = learnBoilerplateTokens(named.map(({ stem }) => stem.originalFileName));
@@ -132,8 +126,10 @@ function isStemFile(path: string): boolean {
 	);
 }
 
-function withoutExtension(path: string): string {
-	return path.slice(0, path.lastIndexOf("."));
+/** "Home.wav", "Home.mp3" and "Home (mit Klick).wav" are one to those who read names. */
+function pathOfMusic(path: string): string {
+	const name = fileNameOf(path);
+	return `${folderOf(path)}${withoutClickInside(name) ?? withoutExtension(name)}.wav`;
 }
 
 /**
@@ -178,11 +174,12 @@ function nameStem(
 		confidence: needsReview ? "medium" : role.confidence,
 		reviewStatus: needsReview ? "needs_review" : "confirmed",
 	});
-	const { title, folder, version } = info;
+	const holdsClick = info.isAmongClicks || withoutClickInside(originalFileName) !== null;
 	return {
-		stem,
-		title: known?.song.title ?? (version?.name ? `${title} (${version.name})` : title),
-		folder: version ? `${folder}\n${version.id}` : folder,
+		stem: Object.assign(stem, { holdsClick }),
+		title: known?.song.title ?? info.title,
+		folder: info.folder,
+		version: info.version,
 	};
 }
 
@@ -240,10 +237,8 @@ function describeSong({
 	stems,
 	confidence,
 	hints,
-}: Omit<SongGroup, "stems"> & { stems: StemModel[] }): SongGroup {
-	ignoreCopies(stems);
-	nameMainMix(stems);
-	nameWholeSong(stems, title);
+}: Omit<SongGroup, "stems"> & { stems: NamedStem[] }): SongGroup {
+	settleRoles(stems, title);
 	const arrangement = inferSongArrangementType(stems);
 	const songGroupKey = songName === TECHNICAL_SONG ? "__technical__" : buildSongGroupKey(songName);
 	const named = stems.map((stem): ImportedStem => {
@@ -252,48 +247,4 @@ function describeSong({
 		return Object.assign(stem, renamed, { songName, songGroupKey }, arrangement);
 	});
 	return { songName, title, stems: named, confidence, hints };
-}
-
-/** "Home.mp3" beside "Home.wav" is the same once more, and would sound as loud. */
-function ignoreCopies(stems: readonly StemModel[]): void {
-	const whole = stems.filter(({ analysisStatus }) => analysisStatus !== "failed");
-	// "Drums/Home.wav" and "Vocals/Home.mp3" are two stems.
-	const nameOf = ({ originalFileName, detectedRole }: StemModel) =>
-		`${detectedRole} ${withoutExtension(originalFileName).toLowerCase()}`;
-	// The best formats stand first, but the set plays not all of them.
-	const rankOf = ({ filePath }: StemModel) => {
-		const extension = extOf(filePath);
-		return isPlayable(extension) ? AUDIO_FILE_EXTENSIONS.indexOf(extension) : AUDIO_FILE_EXTENSIONS.length;
-	};
-	for (const alike of groupBy(whole, nameOf).values()) {
-		const best = Math.min(...alike.map(rankOf));
-		for (const stem of alike.filter((copy) => rankOf(copy) > best)) stem.reviewStatus = "ignored";
-	}
-}
-
-/** Live calls a song's whole mix "Main". Without a lead vocal beside it, it may be one. */
-function nameMainMix(stems: readonly StemModel[]): void {
-	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
-	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
-	if (mains.length === voices.length) return;
-	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
-}
-
-/**
- * Beside its playback, or beside drums, bass and more, "Home.wav" is the song itself. Beside less, it may be what the
- * others lack.
- */
-function nameWholeSong(stems: readonly StemModel[], title: string): void {
-	const known = stems.filter(({ confidence }) => confidence === "high");
-	const roles = new Set(known.map((stem) => stem.detectedRole));
-	const hasPlayback =
-		roles.has("Backing Track") ||
-		known.some(({ originalFileName }) => /instrumental/i.test(originalFileName));
-	if (!hasPlayback && (!roles.has("Drums") || !roles.has("Bass") || roles.size < 3)) return;
-	const isSong = ({ confidenceReason, songName }: StemModel) =>
-		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
-	for (const stem of stems.filter(isSong)) {
-		stem.detectedRole = stem.assignedStemSlot = "Master";
-		stem.confidence = "high";
-	}
 }

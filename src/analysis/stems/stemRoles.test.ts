@@ -10,6 +10,9 @@ test.each([
 	["Misc", "Click Boom - Pad.wav", "Click Boom", "instrumental", "filename"],
 	["Misc", "Click Boom - 3.wav", "Click Boom", "misc", "fallback_misc"],
 	["Misc", "Click.wav", "Night Drive", "click", "filename"],
+	["Misc", "other_2024-03-01.wav", "1979", "misc", "fallback_misc"],
+	["Misc", "other.wav", "Master", "misc", "fallback_misc"],
+	["Misc", "Full Mix.wav", "1979", "master", "filename"],
 ])("a stem in the slot %s, %s of %s, is %s by %s", (slot, originalFileName, name, role, source) => {
 	const stem = { assignedStemSlot: slot, detectedRole: "Drums", originalFileName };
 	expect(classifyRole(stem, { name }, false)).toMatchObject({ role, source });
@@ -20,4 +23,6 @@ test("the only file of a song is the whole song, and the user's own choice count
 	const song = { name: "Night Drive" };
 	expect(classifyRole(stem, song, true)).toMatchObject({ role: "master", source: "single_file_song" });
 	expect(classifyRole({ ...stem, userOverrides: { role: "Bass" } }, song, true).role).toBe("bass");
+	const dated = { ...stem, originalFileName: "Night Drive 2024.wav" };
+	expect(classifyRole(dated, song, true)).toMatchObject({ role: "master", source: "filename" });
 });

@@ -11,25 +11,15 @@ export interface StemName {
 	to: number;
 }
 
-const CLICK = "(?:clicks?|klicks?|klik|clic|clique|metronome?)(?![\\p{L}\\p{N}])";
-/** "Home mit Klick", "Home (Playback + Click)", "Home - Click L Track R": music that holds a click. */
-const WITH_CLICK = new RegExp(
-	[
-		`(?<![\\p{L}\\p{N}])(?:mit|with|incl|inkl|w|con|com|met|avec)[.:/]?[\\s_]+${CLICK}`,
-		`\\+[\\s_]*${CLICK}`,
-		`(?<=(?:playback|track|pb|mix|musi[ck])[\\s_]+)(?:und|and|&)[\\s_]+${CLICK}`,
-		`${CLICK}[\\s_]+(?:l|left|links)[\\s_,/+-]+\\p{L}+[\\s_]+(?:r|right|rechts)(?![\\p{L}\\p{N}])`,
-	].join("|"),
-	"iu",
-);
-
 /** The artist whose name stands before the stems of whole projects. */
 const ARTIST_MARKERS: ReadonlySet<string> = new Set(["tirmo", "qx"]);
 
-export function readStemName(fileName: string): StemName & { hasClick: boolean } {
-	const name = readWords(fileName.replace(WITH_CLICK, ""));
-	const words = name.words.filter(({ key }) => !ARTIST_MARKERS.has(key));
-	return { ...nameStem(name, words), hasClick: WITH_CLICK.test(fileName) };
+export function readStemName(fileName: string): StemName {
+	const name = readWords(fileName);
+	return nameStem(
+		name,
+		name.words.filter(({ key }) => !ARTIST_MARKERS.has(key)),
+	);
 }
 
 /** Reads a stem's name from those of its words that say something. */

@@ -23,11 +23,11 @@ test.each([
 	["MidHighs", "Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Song Title, "],
 	[
 		"Backing Track",
-		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals, Song minus Vox",
+		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals, Song minus Vox, Song without backing vocals, Song sans voix",
 	],
 	[
 		"Master",
-		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang",
+		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang, Song with backing vocals, Song con coros",
 	],
 	["FX", "FX 1, Riser"],
 	["Misc", "Other"],

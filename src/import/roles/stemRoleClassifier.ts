@@ -1,6 +1,13 @@
 import { remembered } from "../remembered.ts";
 import { readWords } from "../songs/nameWords.ts";
-import { ROLE_ALIASES, splitCompound, TECHNICAL_ROLE_ALIASES, type TechnicalRole } from "./stemVocabulary.ts";
+import {
+	ROLE_ALIASES,
+	splitCompound,
+	TECHNICAL_ROLE_ALIASES,
+	type TechnicalRole,
+	WITH_WORDS,
+	WITHOUT_WORDS,
+} from "./stemVocabulary.ts";
 
 export interface StemRoleClassification {
 	/** The stem slot under which the page shows and routes the stem. */
@@ -29,9 +36,13 @@ export const MAIN_ALONE = "main_alone";
 /** Drummers and singers make them too. */
 const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
 /** "Mix ohne Klick" and "Full Mix No Vocals" name what they do not hold. */
-const LEFT_OUT = / (?:no|ohne|without|minus)(?: (?:lead|main|backing))? \p{L}+(?= )/gu;
+const LEFT_OUT = new RegExp(
+	` (?:${WITHOUT_WORDS.join("|")})(?: (?:lead|main|backing|background))? \\p{L}+(?= )`,
+	"gu",
+);
 /** "Home mit Gesang" is the whole song, not its voice. */
-const SUNG_MIX = / (?:mit|with)(?: (?:lead|main))? (?:gesang|stimme|vocals?|vox)(?= )/;
+const HELD = new RegExp(` (?:${WITH_WORDS.join("|")})( .+)`);
+const VOICES = ROLE_ALIASES.filter(({ role }) => role === "Main Vocals" || role === "Backing Vocals");
 
 /** The role that a file name speaks of. */
 export function classifyStemRole(fileName: string): StemRoleClassification {
@@ -65,6 +76,11 @@ function looksLikeMasterByYearHeuristic(fileName: string): boolean {
 	return / (?:19|20)\d\d /.test(roleText(fileName));
 }
 
+/** Finished mixes and playbacks, and what names no stem. */
+export function isWholeSong({ role, confidence }: { role: string; confidence: string }): boolean {
+	return confidence === "medium" || role === "Backing Track" || role === "Master";
+}
+
 export function getRoleAliases(): typeof ROLE_ALIASES {
 	return ROLE_ALIASES;
 }
@@ -78,7 +94,7 @@ function roleText(name: string): string {
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
 	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
-	const role = SUNG_MIX.test(text) ? "Master" : findAlias(ROLE_ALIASES, text);
+	const role = findAlias(VOICES, HELD.exec(text)?.[1] ?? "") ? "Master" : findAlias(ROLE_ALIASES, text);
 	const technicalRole = detectTechnicalRole(text, role !== null);
 	if (!technicalRole) {
 		const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));

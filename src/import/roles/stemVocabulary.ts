@@ -64,7 +64,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
 		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
-		dritte stimme, oberstimme, unterstimme, coros, choeurs, chœurs, cori, koor, achtergrondzang`,
+		dritte stimme, oberstimme, unterstimme, coro, coros, choeurs, chœurs, cori, koor, achtergrondzang`,
 		"background_vocals",
 	),
 	alias(
@@ -105,6 +105,10 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Video", "video"),
 	alias("Misc", "misc, other, diverses"),
 ];
+
+/** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
+export const WITH_WORDS = wordList("mit, with, w, inkl, incl, inklusive, including, con, com, met, avec");
+export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, senza, zonder, sans");
 
 export const SECTION_WORDS: ReadonlySet<string> = new Set(
 	wordList(

@@ -19,8 +19,13 @@ export interface NameWords {
 	isCompact: boolean;
 	/** In BPM, where the name holds one. */
 	tempo: number | null;
-	/** What it carries besides words: "Key of G", "120 BPM". */
-	facts: string[];
+	facts: Fact[];
+}
+
+/** What a name carries besides words: "Key of G", "120 BPM", "2024-03-05". */
+export interface Fact {
+	kind: "key" | "tempo" | "recording";
+	text: string;
 }
 
 const apart = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}#♯])`;
@@ -31,52 +36,61 @@ const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
 const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
-const FACTS: readonly { pattern: RegExp; isTempo?: true }[] = [
+const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	{
+		kind: "tempo",
 		pattern: new RegExp(
 			apart(`(?:(?:${TEMPO}-)?${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`),
 			"giu",
 		),
-		isTempo: true,
 	},
-	{ pattern: new RegExp(`[([]${TEMPO}[)\\]]`, "g"), isTempo: true },
-	{ pattern: new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu") },
-	{ pattern: new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu") },
-	{ pattern: new RegExp(apart("2\\d[01]\\d[0-3]\\d"), "gu") },
-	{ pattern: new RegExp(`(?<=(?:ltc|smpte|timecode)[\\s_-]*)${apart("[\\d-]{4,}")}`, "giu") },
-	{ pattern: new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu") },
+	{ kind: "tempo", pattern: new RegExp(`[([]${TEMPO}[)\\]]`, "g") },
 	{
+		kind: "recording",
+		pattern: new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu"),
+	},
+	{ kind: "recording", pattern: new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu") },
+	{ kind: "recording", pattern: new RegExp(apart("2\\d[01]\\d[0-3]\\d"), "gu") },
+	{
+		kind: "recording",
+		pattern: new RegExp(`(?<=(?:ltc|smpte|timecode)[\\s_-]*)${apart("[\\d-]{4,}")}`, "giu"),
+	},
+	{ kind: "recording", pattern: new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu") },
+	{
+		kind: "recording",
 		pattern: new RegExp(
 			apart("(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
 			"giu",
 		),
 	},
 	{
+		kind: "key",
 		pattern: new RegExp(
 			`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`,
 			"giu",
 		),
 	},
-	{ pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?m?"), "giu") },
+	{ kind: "key", pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?m?"), "giu") },
 	{
+		kind: "key",
 		pattern: new RegExp(
 			`(?<=.)${apart("(?:original|high(?:er)?|medium|low(?:er)?|male|female)[\\s_-]key")}`,
 			"giu",
 		),
 	},
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
-	{ pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu") },
-	{ pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
+	{ kind: "key", pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu") },
+	{ kind: "key", pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
 	// A single letter, a Camelot code or a bare number is a key or a tempo only beside the other.
-	{ pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|${CAMELOT})`)}`, "gu") },
-	{ pattern: new RegExp(`${apart(CAMELOT)}(?=[\\s_-]*\\n)`, "gu") },
-	{ pattern: new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n|\\s[-–]\\s)`, "gu") },
+	{ kind: "key", pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|${CAMELOT})`)}`, "gu") },
+	{ kind: "key", pattern: new RegExp(`${apart(CAMELOT)}(?=[\\s_-]*\\n)`, "gu") },
 	{
-		pattern: new RegExp(apart(`${BARE_TEMPO}[\\s_-]+(?:[B-G](?=[\\s_-])|${CAMELOT})`), "gu"),
-		isTempo: true,
+		kind: "key",
+		pattern: new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n|\\s[-–]\\s)`, "gu"),
 	},
-	{ pattern: new RegExp(apart(`${CAMELOT}[\\s_-]+${BARE_TEMPO}`), "gu"), isTempo: true },
-	{ pattern: new RegExp(`${apart(BARE_TEMPO)}(?=[\\s_-]*\\n)`, "gu"), isTempo: true },
+	{ kind: "tempo", pattern: new RegExp(apart(`${BARE_TEMPO}[\\s_-]+(?:[B-G](?=[\\s_-])|${CAMELOT})`), "gu") },
+	{ kind: "tempo", pattern: new RegExp(apart(`${CAMELOT}[\\s_-]+${BARE_TEMPO}`), "gu") },
+	{ kind: "tempo", pattern: new RegExp(`${apart(BARE_TEMPO)}(?=[\\s_-]*\\n)`, "gu") },
 ];
 
 /** "Home-C-Drums" */
@@ -88,23 +102,24 @@ export function readWords(name: string): NameWords {
 	const whole = name.normalize("NFC");
 	const stem = isAudioFile(whole) || /\.zip$/i.test(whole) ? whole.slice(0, whole.lastIndexOf(".")) : whole;
 	const isCompact = !/\s/.test(stem.trim());
-	let text = stem.replace(HYPHENED_KEY, "\n");
+	const facts: Fact[] = [];
+	let text = stem.replace(HYPHENED_KEY, (found) => {
+		facts.push({ kind: "key", text: found });
+		return "\n";
+	});
 	if (isCompact) text = text.replace(blankOf(text), " ");
 	let tempo: number | null = null;
-	const facts: string[] = [];
-	for (const { pattern, isTempo } of FACTS) {
+	for (const { kind, pattern } of FACTS) {
 		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
 			const end = Number(rest.at(-2)) + found.length;
 			if (found === "Am" && isBeforeTitleWord(text, end)) return found;
-			if (!isTempo) {
-				facts.push(found);
-				return "\n";
+			if (kind === "tempo") {
+				// "(808)" is a stem, and a song has one tempo: "Summer of 69 120 BPM".
+				const bpm = tempoIn(found);
+				if (bpm === null || (tempo !== null && tempo !== bpm)) return found;
+				tempo = bpm;
 			}
-			// "(808)" is a stem, and a song has one tempo: "Summer of 69 120 BPM".
-			const bpm = tempoIn(found);
-			if (bpm === null || (tempo !== null && tempo !== bpm)) return found;
-			tempo = bpm;
-			facts.push(found);
+			facts.push({ kind, text: found.replace(/[()[\]_]/g, " ").trim() });
 			return "\n";
 		});
 	}

@@ -1,36 +1,21 @@
 import { normalizeText } from "../../core/text.ts";
 import { groupBy } from "../groupBy.ts";
-import { hasTitle, labelOf, nameKey, numberOf, readStemName, titleKey } from "../roles/stemNames.ts";
-import {
-	classifyStemRole,
-	classifyStemRoleWithContext,
-	type StemRoleClassification,
-} from "../roles/stemRoleClassifier.ts";
+import { withoutClickInside } from "../roles/clickInMusic.ts";
+import { hasTitle, labelOf, nameKey, readStemName, titleKey } from "../roles/stemNames.ts";
+import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
+import { titlesWithStems } from "./knownTitles.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
-import {
-	areEquallyLong,
-	isTechnical,
-	isWhole,
-	nameByFolder,
-	nameSongs,
-	type Stem,
-	titlesWithStems,
-} from "./songsOfFolder.ts";
+import { nameByFolder, nameSongs } from "./songsOfFolder.ts";
 import { type WrittenTitle, writeTitles } from "./songTitles.ts";
+import { areEquallyLong, isTechnical, isWhole, type Stem } from "./stem.ts";
 
 /** Technical files that belong to no song. */
 export const TECHNICAL_SONG = "Technical";
 export const UNKNOWN_SONG = "Unbekannter Song";
 /** The reason for the role of a file that is called like its song, and nothing else. */
 export const TITLE_ALONE = "title_alone";
-
-export interface SongVersion {
-	id: string;
-	/** "Key of G" */
-	name: string;
-}
 
 /** What a file's path tells about its song. */
 export interface SongInfo {
@@ -43,8 +28,10 @@ export interface SongInfo {
 	section: string | null;
 	/** The song folder; spellings are compared only within one. */
 	folder: string;
-	/** Tells finished songs of one title apart: by track number, key or tempo. */
-	version: SongVersion | null;
+	/** Counts the songs that share a title in one folder. */
+	version: number;
+	/** Whether its folder says that a click is in the music. */
+	isAmongClicks: boolean;
 	/** In BPM, as the name of the file or folder tells it. */
 	tempo: number | null;
 	/** From what the name says besides the title. */
@@ -65,9 +52,18 @@ export function detectSongs(
 		archives,
 	);
 	const stems = withoutRecurringWords(
-		songFolders.map((folder, index): Stem => {
+		songFolders.map((folder, index) => {
 			const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
-			return { ...readStemName(fileNameOf(path)), folder, seconds, bytes, song: null };
+			// "Playbacks mit Klick/Home" is a playback.
+			const sortedBy = withoutClickInside(folder.sortedBy);
+			return {
+				...readStemName(fileNameOf(path)),
+				folder: { ...folder, sortedBy: sortedBy ?? folder.sortedBy },
+				isAmongClicks: sortedBy !== null,
+				seconds,
+				bytes,
+				song: null,
+			};
 		}),
 	);
 	const folders = groupBy(stems, (stem) => stem.folder.path);
@@ -96,72 +92,18 @@ export function detectSongs(
 	const untitled = new Set(
 		stems.filter((stem) => !stem.song && !isTechnical(stem)).map(({ folder }) => folder.path),
 	);
-	const versions = findVersions(stems);
-	const infos = stems.map((stem) => {
+	return stems.map((stem) => {
 		// A click beside stems without a title is theirs.
 		const belongsToNone = !untitled.has(stem.folder.path) && isTechnical(stem);
 		const title = stem.song ? titles.get(stem.song) : undefined;
 		const info = describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
-		const version = versions.get(stem) ?? null;
-		return { ...info, version, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
-	});
-	const withoutClick = new Set(
-		infos.flatMap(({ songName, role }, index) =>
-			stems[index]?.hasClick || role.stemCategory === "technical" ? [] : songName,
-		),
-	);
-	return infos.map((info, index) => {
-		const stem = stems[index];
-		// "Home mit Klick" is the song, unless it lies there without.
-		const isClick = stem?.hasClick && (!isWhole(stem) || withoutClick.has(info.songName));
-		return isClick ? { ...info, role: classifyStemRole("Click") } : info;
+		return { ...info, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
 	});
 }
 
 /** The same for a file without its neighbours. */
 export function parseSongInfo(filePath: string): SongInfo {
 	return detectSongs([{ path: filePath, seconds: 0, bytes: 0 }])[0] as SongInfo;
-}
-
-/**
- * A title that comes twice with the same files is two songs: "Home (Key of G)" and "Home (Key of A)", "01 Home" and
- * "12 Home". But "01 Home Kick" and "02 Home Bass" are one.
- */
-function findVersions(stems: readonly Stem[]): Map<Stem, SongVersion> {
-	const versionOf = (stem: Stem) => [numberOf(stem), ...stem.name.facts].join(" ").trim();
-	const fileOf = (stem: Stem) => `${stem.folder.sortedBy}/${nameKey(stem)}${sideOf(stem)}`;
-	const found = new Map<Stem, SongVersion>();
-	const titled = stems.filter(({ song }) => song);
-	for (const song of groupBy(titled, (stem) => stem.song).values()) {
-		const music = song.filter((stem) => !isTechnical(stem));
-		const versions = groupBy(music, versionOf);
-		const contents = new Set([...versions.values()].map((files) => files.map(fileOf).sort().join()));
-		const isSingleFile = versions.size === music.length;
-		if (versions.size < 2 || contents.size > 1 || !music.every(isSingleFile ? isFinished : hasTitle))
-			continue;
-		// Recorders count the tracks of a song, too.
-		const isAlone = stems.every((stem) => stem.folder.path !== song[0]?.folder.path || song.includes(stem));
-		const haveFacts = new Set(music.map(({ name }) => name.facts.join())).size > 1;
-		const haveOwnLengths = music.some(({ seconds }) => seconds > 0) && !areEquallyLong(music);
-		if (isAlone && isSingleFile && !haveFacts && !haveOwnLengths) continue;
-		const [first = ""] = versions.keys();
-		for (const stem of song) {
-			const id = versions.has(versionOf(stem)) ? versionOf(stem) : first;
-			const own = versions.get(id)?.[0]?.name.facts ?? [];
-			const facts = own.filter((fact) => !music.every(({ name }) => name.facts.includes(fact)));
-			found.set(stem, { id, name: facts.map((fact) => fact.replace(/[()[\]_]/g, " ").trim()).join(", ") });
-		}
-	}
-	return found;
-}
-
-function isFinished(stem: Stem): boolean {
-	return hasTitle(stem) && isWhole(stem);
-}
-
-/** "Home L" and "Home R" are the halves of one file. */
-function sideOf({ name }: Stem): string {
-	return /[\s._-]([lr])$/i.exec(name.text)?.[1] ?? "";
 }
 
 /**
@@ -211,7 +153,8 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 		pattern: title ? patternOf(stem) : "unknown_fallback",
 		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
 		folder: stem.folder.path,
-		version: null,
+		version: stem.song?.version ?? 0,
+		isAmongClicks: stem.isAmongClicks && isWhole(stem),
 		tempo: stem.name.tempo ?? written?.tempo ?? null,
 		role: isSong ? { ...role, confidenceReason: TITLE_ALONE } : role,
 	};

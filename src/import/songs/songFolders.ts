@@ -55,6 +55,12 @@ export function fileNameOf(path: string): string {
 	return slashes.slice(slashes.lastIndexOf("/") + 1).normalize("NFC");
 }
 
+/** With the last slash. */
+export function folderOf(path: string): string {
+	const slashes = slashed(path);
+	return slashes.slice(0, slashes.lastIndexOf("/") + 1);
+}
+
 /** The archive that a file came out of, and what it is called in there; else its whole path. */
 export function findArchive(
 	filePath: string,
@@ -93,7 +99,7 @@ export function findSongFolders(
 		const ownWords = () => (oddSongs.has(path) ? [...name.words] : withoutContainerWords(name.words));
 		const words = sortingFolders.has(path) ? [] : ownWords();
 		const number = (startsWithNumber(words, name) && words.shift()) || null;
-		if (words.length > 0) return { path, title: { name, words, number }, sortedBy: "" };
+		if (words.length > 0) return { path, title: { name, words, number, version: 0 }, sortedBy: "" };
 		const above = findFolder(parentOf(path));
 		return { ...above, sortedBy: `${above.sortedBy}/${folderName}` };
 	};

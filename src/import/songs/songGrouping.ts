@@ -20,6 +20,8 @@ export interface ExactSongGroup<Stem extends GroupedStem = GroupedStem> {
 	title: string;
 	/** The song folder; only groups of one name meet across folders. */
 	folder: string;
+	/** Counts the songs that share a title in one folder. */
+	version: number;
 	stems: Stem[];
 }
 
@@ -58,7 +60,7 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	const byLength = new Set<ExactSongGroup<Stem>>();
 	const songs = joinAlike(groups, (a, b) => {
 		if (a.folder !== b.folder && withoutNumbers(a.name) !== withoutNumbers(b.name)) return false;
-		if (areBothComplete(a, b)) return false;
+		if (a.version !== b.version || areBothComplete(a, b)) return false;
 		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
 		const areNamedAlike =
 			a.folder === b.folder

@@ -1,3 +1,4 @@
+import { normalizeText } from "../../core/text.ts";
 import { groupBy } from "../groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
@@ -9,6 +10,8 @@ export interface SongTitle {
 	words: NameWord[];
 	/** The number before it, which may count songs or belong to the title ("99 Luftballons"). */
 	number: NameWord | null;
+	/** Counts the songs that share a title in one folder. */
+	version: number;
 }
 
 export interface WrittenTitle {
@@ -18,7 +21,10 @@ export interface WrittenTitle {
 }
 
 /** "The Grand Final" and "SEMI FINAL" are titles. */
-const VERSION = /(?<=\p{Ll}.*)(?:[\s_-]+\(?(?:FINAL|(?:final[\s_-]*v?|[vV])\d+(?:\.\d+)?)\)?)+$/u;
+const VERSION = /(?<=[\p{Ll}\d].*)(?:[\s_-]+\(?(?:FINAL|(?:final[\s_-]*v?|[vV])\d+(?:\.\d+)?)\)?)+$/u;
+
+const FACTS_OF_SONGS = ["key", "tempo"];
+const FACTS_OF_VERSIONS = [...FACTS_OF_SONGS, "recording"];
 
 /** Writes the titles of an import. Only side by side do they show what is counted and who the artist is. */
 export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, WrittenTitle> {
@@ -39,9 +45,24 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 	const written = new Map([...titles].map((title) => [title, write(title)]));
 	// "Home FINAL v2" is "Home", unless another version lies beside it.
 	for (const [text, versions] of groupBy(written.values(), (title) => title.text.replace(VERSION, ""))) {
-		if (versions.length === 1) for (const title of versions) title.text = text;
+		if (new Set(versions.map((title) => title.text)).size === 1)
+			for (const title of versions) title.text = text;
 	}
+	for (const alike of groupBy(written, ([, { text }]) => text.toLowerCase()).values()) tellApart(alike);
 	return written;
+}
+
+/** Names songs of one title after what differs: "Home (Key of G)" and "Home (Key of A)". */
+function tellApart(alike: readonly [SongTitle, WrittenTitle][]): void {
+	// Songs of several evenings may share a title, and one song may come in several folders.
+	const areVersions = alike.some(([{ version }]) => version > 0);
+	for (const kind of areVersions ? FACTS_OF_VERSIONS : FACTS_OF_SONGS) {
+		const facts = alike.map(([{ name }]) => name.facts.find((fact) => fact.kind === kind)?.text ?? "");
+		const differ = new Set(facts.map(normalizeText)).size === alike.length && alike.length > 1;
+		if (!differ || !(areVersions || facts.every(Boolean))) continue;
+		for (const [index, [, title]] of alike.entries()) title.text += facts[index] ? ` (${facts[index]})` : "";
+		return;
+	}
 }
 
 /** "Artist - Title" has two parts. */

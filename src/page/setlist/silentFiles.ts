@@ -37,11 +37,12 @@ export interface FilesNotTaken {
 }
 
 export interface SilentFiles {
+	title: string;
 	message: string;
 	files: string[];
 }
 
-/** Names these and the files that the import left out or muted, and says why. */
+/** Names these, the files that the import left out or muted, and those whose click the audience hears. */
 export function describeSilentFiles(
 	{ stems }: ImportResult,
 	songs: readonly SetlistSong[],
@@ -51,7 +52,7 @@ export function describeSilentFiles(
 	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));
 	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);
-	const reasons = [
+	const silent = [
 		...broken.map(({ zipPath, reason }) => ({
 			files: [zipPath],
 			reason: t("import.broken", { name: fileNameOf(zipPath), reason }),
@@ -65,7 +66,13 @@ export function describeSilentFiles(
 		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
 		{ files: muted.map(({ path }) => path), reason: t("import.muted") },
 	].filter(({ files }) => files.length > 0);
+	const clicking = buildable.filter(({ holdsClick }) => holdsClick).map(({ filePath }) => filePath);
+	const reasons = [
+		...silent,
+		...(clicking.length > 0 ? [{ files: clicking, reason: t("import.clicking") }] : []),
+	];
 	return {
+		title: t(silent.length > 0 ? "import.silent" : "import.clicking.title"),
 		message: reasons.map(({ reason }) => reason).join(" "),
 		files: reasons.flatMap(({ files }) => files),
 	};

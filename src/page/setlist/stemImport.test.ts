@@ -70,6 +70,17 @@ test("chosen archives are unpacked as dropped ones are", async () => {
 	expect(state.songs).toMatchObject([{ name: "Home" }]);
 });
 
+test("a song that holds a click is taken in, and named, since the audience hears it", async () => {
+	await drop("/Sky mit Klick.wav");
+	expect(state.songs).toMatchObject([{ name: "Sky", stems: [{ path: "/Sky mit Klick.wav" }] }]);
+	expect(showNotice).toHaveBeenCalledExactlyOnceWith(
+		"info",
+		"The audience hears a click",
+		expect.any(String),
+		{ detail: "/Sky mit Klick.wav" },
+	);
+});
+
 test("a damaged file in an archive is named, and costs no other its place", async () => {
 	const damaged = { originalZipPath: "Home/Bass.wav" };
 	const answer = { ok: false, audioFilePaths: ["/Home/Kick.wav"], report: { errors: [damaged] } };

@@ -126,7 +126,7 @@ async function addSongs(
 	if (action === "none") return explainNoSongs(silent, broken.length > 0);
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
-	if (silent.files.length > 0) showSilentFiles("info", t("import.silent"), silent);
+	if (silent.files.length > 0) showSilentFiles("info", silent.title, silent);
 }
 
 /** New songs stand at the end, and a long setlist may be scrolled elsewhere. */

@@ -129,9 +129,8 @@ test.each(FINISHED_SONGS.flatMap((naming) => [`${naming}.wav`, `${naming}.mp3`])
 		const technical = "Click 16tel, Click Track, Klick Drummer, LTC 25fps, SMPTE 25, Talk Back, Time Code";
 		const extension = naming.slice(-4);
 		const lengths: Record<string, number> = {};
-		// The headers of compressed files tell no length.
 		const add = (name: string, seconds: number) => {
-			lengths[`/Volumes/SSD/${name}${extension}`] = extension === ".wav" ? seconds : 0;
+			lengths[`/Volumes/SSD/${name}${extension}`] = seconds;
 		};
 		for (const [index, song] of titles.split(", ").entries()) {
 			const name = naming

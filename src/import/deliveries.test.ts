@@ -1,0 +1,123 @@
+import { expect, test } from "vitest";
+import { importSongs } from "../../test/importedSongs.ts";
+
+/** The songs of files with lengths ("Home 200, Sky 180") and what the audience hears of each: "Home: Kick, Bass". */
+function songsOf(files: string, format: string): string[] {
+	const root = "/Shows/Tour/";
+	const lengths = files.split(/,\s+/).map((file) => {
+		const [, name = "", seconds] = /^(.+) (\d+)$/.exec(file) ?? [];
+		return [`${root}${name}.${format}`, Number(seconds)];
+	});
+	return importSongs(Object.fromEntries(lengths)).map(({ name, stems }) => {
+		const heard = stems.map(({ path }) => path.slice(root.length, -4));
+		return `${name}: ${heard.join(", ")}`;
+	});
+}
+
+test.each([
+	[
+		"one song in two keys",
+		"Home (Key of A) 240, Home (Key of G) 240, Sky (Key of D) 200",
+		["Home (Key of A): Home (Key of A)", "Home (Key of G): Home (Key of G)", "Sky: Sky (Key of D)"],
+	],
+	[
+		"keys without a name, and other tempos",
+		"Home (High Key) 240, Home (Low Key) 240, Sky 120 BPM 200, Sky 124 BPM 194",
+		[
+			"Home (High Key): Home (High Key)",
+			"Home (Low Key): Home (Low Key)",
+			"Sky (120 BPM): Sky 120 BPM",
+			"Sky (124 BPM): Sky 124 BPM",
+		],
+	],
+	[
+		"the stems of one song in two keys",
+		`Home-A-72bpm/Drums 240, Home-A-72bpm/Bass 240, Home-A-72bpm/Vox 240,
+		Home-G-72bpm/Drums 240, Home-G-72bpm/Bass 240, Home-G-72bpm/Keys 240`,
+		[
+			"Home (A): Home-A-72bpm/Bass, Home-A-72bpm/Drums, Home-A-72bpm/Vox",
+			"Home (G): Home-G-72bpm/Bass, Home-G-72bpm/Drums, Home-G-72bpm/Keys",
+		],
+	],
+	[
+		"a song that is played again",
+		"01 Home 200, 02 Sky 180, 05 Home 230",
+		["Home: 01 Home", "Sky: 02 Sky", "Home: 05 Home"],
+	],
+	[
+		"playbacks with their clicks",
+		`Paper Planes Track 205, Paper Planes Click 205, Glass Tower Track FINAL 231, Glass Tower Click FINAL 235,
+		Strings Track 190, Strings Click 190`,
+		["Glass Tower: Glass Tower Track FINAL", "Paper Planes: Paper Planes Track", "Strings: Strings Track"],
+	],
+	[
+		"a click beside songs that begin alike",
+		"Home 200, Home Click 200, Home Again 233, Home (Live) 260, Sky 187",
+		["Home (Live): Home (Live)", "Home Again: Home Again", "Home: Home", "Sky: Sky"],
+	],
+	[
+		"stems with unusual names",
+		`Paper Planes - Growl 205, Paper Planes - Reese 205, Paper Planes - Zap 205,
+		Kids - Growl 231, Kids - Reese 231, Kids - Zap 231`,
+		[
+			"Kids: Kids - Growl, Kids - Reese, Kids - Zap",
+			"Paper Planes: Paper Planes - Growl, Paper Planes - Reese, Paper Planes - Zap",
+		],
+	],
+	[
+		"versions of several songs",
+		"Home (Live) 200, Home (Remix) 260, Sky (Live) 210, Sky (Remix) 270",
+		[
+			"Home (Live): Home (Live)",
+			"Home (Remix): Home (Remix)",
+			"Sky (Live): Sky (Live)",
+			"Sky (Remix): Sky (Remix)",
+		],
+	],
+	[
+		"clicks and guides of other languages",
+		`Casa/Baixo 200, Casa/Clique 200, Casa/Contagem 200, Thuis/Bas 210, Thuis/Klik 210, Thuis/Aftellen 210,
+		Thuis/Metronoom 210, Volare/Basso 220, Volare/Guida 220, Volare/Conteggio 220`,
+		["Casa: Casa/Baixo", "Thuis: Thuis/Bas", "Volare: Volare/Basso"],
+	],
+	[
+		"songs that hold a click",
+		`Westerland mit Klick 213, Home (Playback und Klick) 200, Sky with click and cues 180, Mer + Clic 190,
+		Casa - Click L Track R 170`,
+		[
+			"Casa: Casa - Click L Track R",
+			"Home: Home (Playback und Klick)",
+			"Mer: Mer + Clic",
+			"Sky: Sky with click and cues",
+			"Westerland: Westerland mit Klick",
+		],
+	],
+	[
+		"songs and stems that lie there without their click",
+		"Home 200, Home mit Klick 200, Sky/Drums 180, Sky/Bass 180, Sky/Sky mit Klick 180, Mer mit Klick 190",
+		["Home: Home", "Mer: Mer mit Klick", "Sky: Sky/Bass, Sky/Drums"],
+	],
+	[
+		"a drummer's click beside finished songs",
+		"Home 200, Sky 180, Mer 190, Klick Schlagzeuger 200",
+		["Home: Home", "Mer: Mer", "Sky: Sky"],
+	],
+	[
+		"the tracks of a CD",
+		"Track 01 201, Track 02 180, Track 03 241, Track 04 222",
+		["Track 01: Track 01", "Track 02: Track 02", "Track 03: Track 03", "Track 04: Track 04"],
+	],
+	[
+		"the tracks of a recorder",
+		"Home/Track 01 201, Home/Track 02 201, Home/Track 03 201",
+		["Home: Home/Track 01, Home/Track 02, Home/Track 03"],
+	],
+	[
+		"titles that sound like stems",
+		"Piano Man 200, Piano Man Click 200, Count on Me 180, Drum Song 190",
+		["Count on Me: Count on Me", "Drum Song: Drum Song", "Piano Man: Piano Man"],
+	],
+])("%s", (_, files, songs) => {
+	expect(songsOf(files, "wav")).toEqual(songs);
+	expect(songsOf(files, "mp3")).toEqual(songs);
+});

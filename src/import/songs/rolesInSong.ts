@@ -1,0 +1,78 @@
+import type { StemModel } from "../../core/project/stemModel.ts";
+import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../core/text.ts";
+import { groupBy } from "../groupBy.ts";
+import { classifyStemRole, isWholeSong, MAIN_ALONE } from "../roles/stemRoleClassifier.ts";
+import { TITLE_ALONE } from "./songDetector.ts";
+
+export interface NamedStem extends StemModel {
+	/** Whether its name, or that of its folder, speaks of a click besides the music. */
+	holdsClick: boolean;
+}
+
+/** Decides what only the stems of a song together tell. */
+export function settleRoles(stems: readonly NamedStem[], title: string): void {
+	leaveOutClicks(stems);
+	ignoreCopies(stems);
+	nameMainMix(stems);
+	nameWholeSong(stems, title);
+}
+
+/** "Home mit Klick" is the song, unless that or its stems lie there without. */
+function leaveOutClicks(stems: readonly NamedStem[]): void {
+	const { role, technicalRole, stemCategory, confidenceReason } = classifyStemRole("Click");
+	const music = stems.filter((stem) => stem.stemCategory !== "technical");
+	const isSong = ({ detectedRole, confidence }: StemModel) => isWholeSong({ role: detectedRole, confidence });
+	const isOnlyMusic = music.every((stem) => stem.holdsClick && isSong(stem));
+	for (const stem of isOnlyMusic ? [] : music.filter(({ holdsClick }) => holdsClick)) {
+		stem.detectedRole = stem.assignedStemSlot = role;
+		Object.assign(stem, { technicalRole, stemCategory, confidenceReason, itemKind: "technical_stem" });
+	}
+}
+
+/** "Home.mp3" beside "Home.wav" is the same once more, and would sound as loud. */
+function ignoreCopies(stems: readonly NamedStem[]): void {
+	const whole = stems.filter(({ analysisStatus }) => analysisStatus !== "failed");
+	// "Drums/Home.wav" and "Vocals/Home.mp3" are two stems.
+	const nameOf = ({ originalFileName, detectedRole }: StemModel) =>
+		`${detectedRole} ${withoutExtension(originalFileName).toLowerCase()}`;
+	// The best formats stand first, but the set plays not all of them.
+	const rankOf = ({ filePath }: StemModel) => {
+		const extension = extOf(filePath);
+		return isPlayable(extension) ? AUDIO_FILE_EXTENSIONS.indexOf(extension) : AUDIO_FILE_EXTENSIONS.length;
+	};
+	for (const alike of groupBy(whole, nameOf).values()) {
+		const best = Math.min(...alike.map(rankOf));
+		for (const stem of alike.filter((copy) => rankOf(copy) > best)) stem.reviewStatus = "ignored";
+	}
+}
+
+/** Live calls a song's whole mix "Main". Without a lead vocal beside it, it may be one. */
+function nameMainMix(stems: readonly StemModel[]): void {
+	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
+	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
+	if (mains.length === voices.length) return;
+	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
+}
+
+/**
+ * Beside its playback, or beside drums, bass and more, "Home.wav" is the song itself. Beside less, it may be what the
+ * others lack.
+ */
+function nameWholeSong(stems: readonly StemModel[], title: string): void {
+	const known = stems.filter(({ confidence }) => confidence === "high");
+	const roles = new Set(known.map((stem) => stem.detectedRole));
+	const hasPlayback =
+		roles.has("Backing Track") ||
+		known.some(({ originalFileName }) => /instrumental/i.test(originalFileName));
+	if (!hasPlayback && (!roles.has("Drums") || !roles.has("Bass") || roles.size < 3)) return;
+	const isSong = ({ confidenceReason, songName }: StemModel) =>
+		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
+	for (const stem of stems.filter(isSong)) {
+		stem.detectedRole = stem.assignedStemSlot = "Master";
+		stem.confidence = "high";
+	}
+}
+
+export function withoutExtension(path: string): string {
+	return path.slice(0, path.lastIndexOf("."));
+}
