@@ -22,3 +22,13 @@ test("the mix sets every level but those that the user set, and leaves songs tha
 	});
 	expect(stems.stems.map(({ volumeDb }) => volumeDb)).toEqual([1, -9, -5]);
 });
+
+test("a playback alone keeps its level, also beside a silent full mix", () => {
+	const measured = { integratedLufs: -14, peakDbfs: -3 };
+	const playback = stemRow({ role: "instrumental" }, measured);
+	const mix = stemRow({ role: "master", muted: true, coveredByStems: true }, measured);
+	const stems = stemAnalysis([playback, mix]);
+	const songs = projectOf([createSongModel({ id: "song1" })]);
+	applyAutoMixToStemAnalysis(stems, analyzeSongDeep(songs, stems), getStemMixProfile(undefined));
+	expect(stems.stems.map(({ volumeDb }) => volumeDb)).toEqual([0, 0]);
+});

@@ -8,6 +8,14 @@ interface SongPart {
 	muted: boolean | null;
 }
 
+const INSTRUMENTS: readonly StemRole[] = ["drums", "bass", "instrumental"];
+
+/** A full mix holds what the other stems play: beside instruments it is silent, until somebody sets its mute. */
+export function findCoveredMixes<Part extends SongPart>(parts: readonly Part[]): Part[] {
+	const hasInstruments = parts.some(({ role, muted }) => INSTRUMENTS.includes(role) && !muted);
+	return hasInstruments ? parts.filter(({ role, muted }) => role === "master" && muted === null) : [];
+}
+
 /**
  * The part that carries a song alone, save for covered mixes: a full mix, whatever it is called. What the user muted may
  * sound again.
@@ -20,12 +28,4 @@ export function findOnlyMusic<Part extends Pick<SongPart, "role">>(
 		(part) => !isReferenceRole(part.role) && !covered.includes(part),
 	);
 	return others.length === 0 ? music : null;
-}
-
-const INSTRUMENTS: readonly StemRole[] = ["drums", "bass", "instrumental"];
-
-/** A full mix holds what the other stems play: beside instruments it is silent, until somebody sets its mute. */
-export function findCoveredMixes<Part extends SongPart>(parts: readonly Part[]): Part[] {
-	const hasInstruments = parts.some(({ role, muted }) => INSTRUMENTS.includes(role) && !muted);
-	return hasInstruments ? parts.filter(({ role, muted }) => role === "master" && muted === null) : [];
 }

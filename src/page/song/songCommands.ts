@@ -156,11 +156,10 @@ export function toggleStemMute(id: string): void {
 export function changeHeardStems(song: SetlistSong, change: () => void): void {
 	const heard = JSON.stringify(engineRequestFor(stemsToAnalyse(song)));
 	changeStems(song, change);
-	const isOther = JSON.stringify(engineRequestFor(stemsToAnalyse(song))) !== heard;
-	if (isOther) markAnalysisStale(song);
+	if (JSON.stringify(engineRequestFor(stemsToAnalyse(song))) !== heard) markAnalysisStale(song);
 }
 
-function markAnalysisStale(song: SetlistSong): void {
+export function markAnalysisStale(song: SetlistSong): void {
 	if (songIsAnalyzed(song)) song.analysisStale = true;
 }
 
