@@ -18,6 +18,7 @@ import { wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
+import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import { removeUnfinishedFiles } from "./exportedFiles.ts";
 import {
@@ -195,6 +196,10 @@ test.each(["wav", "aif", "flac"])(
 		expect(second).toEqual(first);
 		const played = execFileSync("ffmpeg", ["-v", "error", "-i", first?.path ?? "", "-f", "s16le", "-"]);
 		expect(played.toString("hex")).toBe("01000200".repeat(4800));
+		// Older versions copied all channels, and left a record of that.
+		const record = resolveWritePath(projectPath, "exported-files.json");
+		writeFileSync(record, readFileSync(record, "utf8").replace(/"channels": ?2/, '"channels": 6'));
+		expect(place(film).copies.get(film.id)?.path).not.toBe(first?.path);
 	},
 );
 
