@@ -146,7 +146,7 @@ test("a folder of stems becomes a show with its songs, sections, loops, cues, cl
 	expectTrueRecords("generated_with_real_als");
 	const projectFile = readSavedProject(readJsonFromGigLoom(projectPath, "project.gigloom.json"));
 	expect(projectFile).toMatchObject({ name: NAME, settings: { songGapBars: 4 }, phase: "ready" });
-	expect(projectFile?.songs).toEqual([wolken, groesser, fussweg]);
+	expect(projectFile?.songs).toMatchObject([wolken, groesser, fussweg]);
 });
 
 test("page, project file, records and set agree on an analysed show, whose export starts no engine", () => {

@@ -1,3 +1,4 @@
+import { roundTo } from "../numbers.ts";
 import {
 	SECTION_FLAG_MAPS,
 	type SectionEditResult,
@@ -56,6 +57,25 @@ export function replaceSections(
 	return { sections, ...options };
 }
 
+/** For the same bars at another tempo: what was set for a section stays with it. */
+export function stretchSections(
+	{ sections = [], ...song }: SectionedSong,
+	stretch: number,
+): Pick<SectionedSong, "sections"> & SectionOptions {
+	const options = mapSectionOptions(song, (flagsMap) => {
+		const moved = Object.entries(flagsMap).map(([key, option]) => {
+			return [sectionFlagKey(Number(key) * stretch) ?? key, option] as const;
+		});
+		return Object.fromEntries(moved);
+	});
+	const moved = sections.map((section) => ({
+		...section,
+		startSeconds: roundTo(3, section.startSeconds * stretch),
+		endSeconds: roundTo(3, section.endSeconds * stretch),
+	}));
+	return { sections: moved, ...options };
+}
+
 /** The song as it was before the edit, but with the options that were set or removed elsewhere since. */
 export function undoSectionEdit(song: SectionedSong, edit: SectionEdit): SectionedSong {
 	const { before, after } = edit;
@@ -87,6 +107,11 @@ function startBefore(startSeconds: number, { before, after, flagOps }: SectionEd
 	return starts.find(
 		(start) => !kept.has(start) && Math.abs(start - startSeconds) <= SECTION_FLAG_TOLERANCE_SECONDS,
 	);
+}
+
+export function hasSectionOptions(song: SectionOptions): boolean {
+	const maps = [...SECTION_FLAG_MAPS.map((name) => song[name]), ...Object.values(song.midiScenes ?? {})];
+	return maps.some((flagsMap) => Object.keys(flagsMap ?? {}).length > 0);
 }
 
 /**

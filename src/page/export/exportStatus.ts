@@ -7,7 +7,8 @@ import {
 	findStrangeOverlap,
 	mayNoLongerFit,
 	noteGapSet,
-	noteSetByHand,
+	noteThatItFits,
+	SET_FOR_STEMS,
 } from "../../planning/setlist/setByHand.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { isPlayableStem } from "../../planning/setlist/songMix.ts";
@@ -77,11 +78,11 @@ interface Doubt {
 }
 
 export function doubtsAboutHandSet(songs: readonly SetlistSong[]): Doubt[] {
-	const ofStems = (["tempo", "sections"] as const).flatMap((what) => {
+	const ofStems = SET_FOR_STEMS.flatMap((what) => {
 		const affected = songs.filter((song) => mayNoLongerFit(song, what));
 		const text = t(`status.byHand.${what}`, { songs: affected.map(({ name }) => name).join(", ") });
 		return affected.length > 0
-			? [{ text, affected, confirm: (song: SetlistSong) => noteSetByHand(song, what) }]
+			? [{ text, affected, confirm: (song: SetlistSong) => noteThatItFits(song, what) }]
 			: [];
 	});
 	const ofOverlaps = songs.flatMap((song) => {

@@ -33,6 +33,8 @@ const knownResults = new Map<string, Results>();
  */
 export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}): Promise<void> {
 	const deep = deepRun || state.project.settings.deepSections;
+	// The window may not have been left since the last bounce.
+	if (songsToAnalyse(state.songs, scope).length === 0) await noticeNewBounces();
 	const songs = songsToAnalyse(state.songs, scope);
 	if (songs.length === 0 && state.phase === "ready") {
 		showNotice("info", t("analysis.nothingNew.title"), t("analysis.nothingNew.body"));

@@ -3,7 +3,7 @@ import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import { heardTempoInShow } from "../../planning/setlist/heardTempo.ts";
-import { noteGapSet, noteSetByHand } from "../../planning/setlist/setByHand.ts";
+import { noteGapSet, noteThatItFits } from "../../planning/setlist/setByHand.ts";
 import {
 	changeStems,
 	longestStemSeconds,
@@ -76,7 +76,7 @@ export function chooseTempo(bpm: number | null): void {
 		if (song.heard && song.bpmSource === "audio") song.tempoAlternatives = [song.heard.bpm];
 		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
-		noteSetByHand(song, "tempo");
+		noteThatItFits(song, "tempo");
 	});
 }
 

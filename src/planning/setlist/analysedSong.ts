@@ -8,24 +8,16 @@ import {
 import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
-import { roundTo } from "../../core/numbers.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
-import { mapSectionOptions, replaceSections } from "../../core/sections/sectionedSong.ts";
-import { type SectionFlagMap, sectionFlagKey } from "../../core/sections/sectionFlags.ts";
+import { replaceSections, stretchSections } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
-import { noteSetByHand } from "./setByHand.ts";
-import {
-	changeStems,
-	longestStemSeconds,
-	type SetlistSong,
-	type SetlistStem,
-	setSongKey,
-} from "./setlistSong.ts";
+import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS, stretchOfBars } from "./setByHand.ts";
+import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
 import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
 
@@ -63,7 +55,7 @@ export function applySongAnalysis(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
 		{ tempoFusion },
 	);
-	const tempoBefore = song.bpm;
+	song.analysisStale = false;
 	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
 	const heardMeter = takeMeter(song, measured, heardBpm);
 	if (heardBpm) takeTempo(song, verdict, { bpm: heardBpm, meter: heardMeter });
@@ -71,11 +63,11 @@ export function applySongAnalysis(
 	// A show that was rehearsed with a count keeps it.
 	song.filesCountIn = song.filesCountIn !== false && beginsWithCount(song);
 	takeKey(song, verdict);
-	followTempo(song, tempoBefore);
+	keepSectionsOnBars(song);
 	takeSections(song, verdict);
+	for (const what of SET_FOR_STEMS) if (!mayNoLongerFit(song, what)) noteThatItFits(song, what);
 	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
-	song.analysisStale = false;
 }
 
 /** A run that failed takes no tempo and no key away that was measured before or chosen by the user. */
@@ -164,25 +156,12 @@ function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysi
 	setSongKey(song, key.toUpperCase(), mode, "audio", keyConfidence);
 }
 
-/** The same bars bounced at another tempo: sections and what was set for them stay on their bars. */
-function followTempo(song: SetlistSong, tempoBefore: number | null | undefined): void {
-	const { sections = [], bpm } = song;
-	const end = sections.at(-1)?.endSeconds;
-	if (!tempoBefore || !bpm || !end || bpm === tempoBefore) return;
-	const times = tempoBefore / bpm;
-	if (Math.abs(end * times - longestStemSeconds(song)) > 240 / bpm) return;
-	const move = (seconds: number) => roundTo(3, seconds * times);
-	song.sections = sections.map((section) => ({
-		...section,
-		startSeconds: move(section.startSeconds),
-		endSeconds: move(section.endSeconds),
-	}));
-	const follow = (flags: SectionFlagMap) =>
-		Object.fromEntries(
-			Object.entries(flags).map(([start, flag]) => [sectionFlagKey(Number(start) * times) ?? start, flag]),
-		);
-	Object.assign(song, mapSectionOptions(song, follow));
-	if (song.sectionsUserEdited) noteSetByHand(song, "sections");
+/** Bounced at another tempo, a song has the same sections, also those that the user edited. */
+function keepSectionsOnBars(song: SetlistSong): void {
+	const stretch = stretchOfBars(song);
+	if (stretch === 1) return;
+	Object.assign(song, stretchSections(song, stretch));
+	noteThatItFits(song, "sections");
 }
 
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {

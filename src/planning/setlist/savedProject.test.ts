@@ -29,6 +29,7 @@ const project: SavedProject = {
 			bpm: 93.6,
 			bpmSource: "audio",
 			heard: { bpm: 93.6, meter: "4/4" },
+			madeFor: { tempo: { seconds: 60 }, sections: { seconds: 60, heardBpm: 93.6 } },
 			filesCountIn: true,
 			key: "C Min",
 			keySource: "user",

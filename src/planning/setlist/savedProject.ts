@@ -9,7 +9,7 @@ import type { SetlistProject } from "./exportModel.ts";
 import { recallHeardTempo } from "./heardTempo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import { settleSections } from "./sectionsInShow.ts";
-import { completeGapsSet, completeSetByHand } from "./setByHand.ts";
+import { completeGapsSet, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
 import {
 	type AnalysisMode,
 	createProjectSettings,
@@ -124,7 +124,8 @@ function completeOlderSong(song: SetlistSong): SetlistSong {
 	if (song.heard || song.analysisSource === "audio") song.filesCountIn ??= false;
 	// Older versions turned it down, and new songs would be louder.
 	if (onlyMusicOf(song)) applyAutoMixToSongStems(song);
-	return completeSetByHand(song);
+	for (const what of SET_FOR_STEMS) if (!song.madeFor?.[what]) noteThatItFits(song, what);
+	return song;
 }
 
 /** What model songs and the page's songs have in common. */

@@ -1,45 +1,72 @@
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { hasSectionOptions } from "../../core/sections/sectionedSong.ts";
+import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { heardTempoInShow } from "./heardTempo.ts";
-import { type HandSet, longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
+import { longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
 import { analysisIsOutdated } from "./songsToAnalyse.ts";
 
-/** To be called when the user sets it, or finds that it is right. */
-export function noteSetByHand(song: SetlistSong, what: HandSet): void {
-	const stems = { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm };
-	song.setByHandFor = { ...song.setByHandFor, [what]: stems };
+/** What the user sets for the stems that a song has then. */
+export type SetForStems = (typeof SET_FOR_STEMS)[number];
+export const SET_FOR_STEMS = ["tempo", "sections"] as const;
+
+/** What tells a song's stems from those of another bounce. A new mix has it in common with the last one. */
+export interface StemsThen {
+	/** 0 where nobody knew. */
+	seconds: number;
+	heardBpm?: number;
+}
+
+/** To be called when it is set, or found to fit. */
+export function noteThatItFits(song: SetlistSong, what: SetForStems): void {
+	song.madeFor = { ...song.madeFor, [what]: describeStems(song) };
+}
+
+function describeStems(song: SetlistSong): StemsThen {
+	// Stems that were not heard yet may have another tempo than the last.
+	const heardBpm = analysisIsOutdated(song) ? undefined : song.heard?.bpm;
+	return { seconds: longestStemSeconds(song), heardBpm };
+}
+
+/** Whether the user set it for other stems. While the song waits for its analysis, that may find that it fits. */
+export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
+	const then = song.madeFor?.[what];
+	if (!then || !isSetByHand(song, what) || analysisIsOutdated(song)) return false;
+	const now = describeStems(song);
+	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
+	const isOtherLength = then.seconds > 0 && Math.abs(now.seconds - then.seconds) >= beatSeconds;
+	if (!then.heardBpm || !now.heardBpm) return isOtherLength;
+	const isUsersOwn = song.bpmSource === "user" && isSameBeat(heardTempoInShow(song) ?? 0, song.bpm ?? 0);
+	const isOtherTempo = !isUsersOwn && !isSameBeat(now.heardBpm, then.heardBpm);
+	return isOtherTempo || (what === "sections" && isOtherLength);
+}
+
+/** Cues, loops and the like are set for sections, whoever found these. */
+function isSetByHand(song: SetlistSong, what: SetForStems): boolean {
+	if (what === "tempo") return song.bpmSource === "user";
+	return song.sectionsUserEdited === true || hasSectionOptions(song);
+}
+
+/** The beat may be heard at half or double. */
+const COUNTS = [1, 0.5, 2];
+
+function isSameBeat(bpm: number, other: number): boolean {
+	return COUNTS.some((count) => Math.abs((bpm * count) / other - 1) < 0.001);
 }
 
 /**
- * Whether the song's stems are others than those for which somebody set this by hand. Other mixes of the same length
- * are not, and an analysis that is still to come may find that the tempo is the same.
+ * How many times as long the bars are as when the sections were made; 1 where the song has no longer as many. A tempo
+ * is never heard twice quite the same, so the length has to agree with it.
  */
-export function mayNoLongerFit(song: SetlistSong, what: HandSet): boolean {
-	const then = song.setByHandFor?.[what];
-	if (!isSetByHand(song, what) || !then || analysisIsOutdated(song)) return false;
-	const heardBpm = song.heard?.bpm;
-	if (what === "tempo" && heardBpm && then.heardBpm) {
-		const isOwn = isSameBeat(heardTempoInShow(song) ?? heardBpm, song.bpm ?? 0);
-		return !isOwn && !isSameBeat(heardBpm, then.heardBpm);
-	}
-	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
-	return then.seconds > 0 && Math.abs(longestStemSeconds(song) - then.seconds) >= beatSeconds;
-}
-
-/** Older files do not tell for which stems. */
-export function completeSetByHand(song: SetlistSong): SetlistSong {
-	for (const what of ["tempo", "sections"] as const) {
-		if (isSetByHand(song, what) && !song.setByHandFor?.[what]) noteSetByHand(song, what);
-	}
-	return song;
-}
-
-function isSetByHand({ bpmSource, sectionsUserEdited }: SetlistSong, what: HandSet): boolean {
-	return what === "tempo" ? bpmSource === "user" : sectionsUserEdited === true;
-}
-
-/** Also at half or double. */
-function isSameBeat(bpm: number, other: number): boolean {
-	return [0.5, 1, 2].some((times) => Math.abs((bpm * times) / other - 1) < 0.001);
+export function stretchOfBars(song: SetlistSong): number {
+	const then = song.madeFor?.sections;
+	const now = describeStems(song);
+	if (!then?.heardBpm || !now.heardBpm) return 1;
+	const beatsAgo = then.heardBpm / now.heardBpm;
+	const missedBy = (stretch: number) => Math.abs(then.seconds * stretch - now.seconds);
+	const stretches = [1, ...COUNTS.map((count) => beatsAgo * count)];
+	const [best = 1] = stretches.sort((a, b) => missedBy(a) - missedBy(b));
+	const barSeconds = (meterBeatsForSong(song) * 60) / (song.bpm || FALLBACK_BPM);
+	return missedBy(best) < barSeconds / 2 ? best : 1;
 }
 
 /** To be called when the user sets a song's gap, or finds that it is right. */

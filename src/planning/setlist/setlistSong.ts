@@ -8,6 +8,7 @@ import { fillRecord, type RecordInput } from "../../core/records.ts";
 import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import type { GroupHint } from "../../import/songs/songGrouping.ts";
 import type { HeardTempo } from "./heardTempo.ts";
+import type { SetForStems, StemsThen } from "./setByHand.ts";
 
 /** One song of the setlist as the page edits and saves it. */
 export interface SetlistSong extends SongOptions {
@@ -61,8 +62,8 @@ export interface SetlistSong extends SongOptions {
 	analysisSource?: "audio" | "hint";
 	/** Stems changed since the song was analysed. */
 	analysisStale?: boolean;
-	/** The stems for which the user set these, or found them right again. */
-	setByHandFor?: { [What in HandSet]?: StemsThen };
+	/** The stems for which these were set, or found to fit again. */
+	madeFor?: { [What in SetForStems]?: StemsThen };
 	/** The one that stood before when this one's gap was last set. Its end may allow an overlap. */
 	gapSetAfter?: string;
 	/** Of the whole song, in LUFS. */
@@ -89,14 +90,6 @@ export type SongOptions = Partial<
 		| "midiScenes"
 	>
 >;
-
-export type HandSet = "tempo" | "sections";
-
-interface StemsThen {
-	seconds: number;
-	/** The tempo that was heard in them, if any. */
-	heardBpm?: number;
-}
 
 /** Where a tempo or key comes from: measured, read in a file name, or chosen by the user. */
 export type ValueSource = "audio" | "hint" | "user";

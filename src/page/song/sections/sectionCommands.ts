@@ -21,7 +21,8 @@ import {
 	sectionsInShow,
 	takeNamesInShow,
 } from "../../../planning/setlist/sectionsInShow.ts";
-import { noteSetByHand } from "../../../planning/setlist/setByHand.ts";
+import { noteThatItFits } from "../../../planning/setlist/setByHand.ts";
+import { analysisIsOutdated } from "../../../planning/setlist/songsToAnalyse.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { activeSong, mutateActiveSong } from "../songCommands.ts";
@@ -54,6 +55,7 @@ function edit(
 	);
 	const own = song.sections;
 	store(made.after, result, (song) => ({ ...undoSectionEdit(song, made), sections: own }));
+	mutateActiveSong((song) => noteThatItFits(song, "sections"));
 }
 
 /** Tempos are tried out, and the song's own list has the times for all of them. */
@@ -66,15 +68,25 @@ function editNames(change: (sections: SectionRecord[]) => SectionEditResult): vo
 	store(named, result, () => ({ sections, sectionsUserEdited }));
 }
 
-function store(edited: SectionedSong, { selectedIndex }: SectionEditResult, undoStep: UndoStep): void {
+function store(
+	edited: SectionedSong,
+	{ selectedIndex }: SectionEditResult,
+	undoSections: (song: SectionedSong) => SectionedSong,
+): void {
 	const { selected, undoSteps } = state.sectionsEditor;
+	const madeFor = activeSong()?.madeFor?.sections;
+	const undoStep: UndoStep = (song) => ({
+		...undoSections(song),
+		madeFor: { ...song.madeFor, sections: madeFor },
+	});
 	state.sectionsEditor.selected = selectedIndex ?? selected;
 	state.sectionsEditor.undoSteps = [...undoSteps, undoStep].slice(-MOST_UNDO_STEPS);
 	// It offers to take the edit before this one back.
 	state.sectionsEditor.message = null;
 	mutateActiveSong((song) => {
 		Object.assign(song, edited);
-		noteSetByHand(song, "sections");
+		// Until new stems are heard, a name tells nothing of the places that its section has in them.
+		if (!analysisIsOutdated(song)) noteThatItFits(song, "sections");
 	});
 }
 

@@ -28,7 +28,7 @@ export interface SectionsEditor {
 	waveforms: Readonly<Record<string, string>>;
 }
 
-export type UndoStep = (song: SectionedSong) => SectionedSong;
+export type UndoStep = (song: SetlistSong) => SectionedSong & Pick<SetlistSong, "madeFor">;
 
 export interface EditorMessage {
 	text: string;

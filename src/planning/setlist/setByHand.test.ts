@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { applySongAnalysis } from "./analysedSong.ts";
+import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
+import { createSetlistSong, type SetlistSong } from "./setlistSong.ts";
+
+const PATH = "/Drums.wav";
+
+interface Bounce {
+	bars: number;
+	bpm: number;
+	/** Where it is not what the engine hears. */
+	heardBpm?: number;
+}
+
+function analyse(song: SetlistSong, { bars, bpm, heardBpm = bpm }: Bounce): void {
+	const durationSeconds = (bars * 240) / bpm;
+	const sections = [{ name: "Verse", startSeconds: 0, endSeconds: durationSeconds, confidence: 0.7 }];
+	const heard = { ok: true, tempoBpm: heardBpm, tempoConfidence: 0.9, durationSeconds, sections };
+	applySongAnalysis(song, song.stems, { [PATH]: heard });
+}
+
+/** Of 40 bars, the last 24 of which the user has named. */
+function setUp(heardBpm: number, values: Partial<SetlistSong>): SetlistSong {
+	const stem = { id: "drums", fileName: "Drums.wav", path: PATH, role: "Drums" };
+	const song = createSetlistSong({ stems: [stem] });
+	analyse(song, { bars: 40, bpm: 96, heardBpm });
+	const sections = ["Verse", "Refrain"].map((name, index) => {
+		return { name, startSeconds: index * 40, endSeconds: 40 + index * 60, confidence: 1, source: "user" };
+	});
+	Object.assign(song, { bpm: 96, sections, ...values });
+	for (const what of SET_FOR_STEMS) noteThatItFits(song, what);
+	return song;
+}
+
+const own: Partial<SetlistSong> = { bpmSource: "user", sectionsUserEdited: true };
+const looped: Partial<SetlistSong> = { sectionLoops: { "40.0": 4 } };
+
+test.each<[string, number, Partial<SetlistSong>, Bounce, string[]]>([
+	["louder", 96, own, { bars: 40, bpm: 96 }, []],
+	["with another intro", 96, own, { bars: 44, bpm: 96 }, ["sections"]],
+	["with another intro before a loop", 96, looped, { bars: 44, bpm: 96 }, ["sections"]],
+	["with another intro, as it was found", 96, {}, { bars: 44, bpm: 96 }, []],
+	["faster", 96, { ...own, bpmSource: "audio" }, { bars: 40, bpm: 103 }, []],
+	["faster than the user's own tempo", 48, own, { bars: 40, bpm: 103 }, ["tempo"]],
+	["so that the user's own tempo is heard", 64, own, { bars: 40, bpm: 96 }, []],
+	["faster and longer", 96, own, { bars: 44, bpm: 103 }, ["tempo", "sections"]],
+])(
+	"what the user has to check in a song that was bounced again %s",
+	(_, heardBpm, values, bounce, expected) => {
+		const song = setUp(heardBpm, values);
+		analyse(song, bounce);
+		expect(SET_FOR_STEMS.filter((what) => mayNoLongerFit(song, what))).toEqual(expected);
+	},
+);
+
+test("sections stay on their bars at another tempo, with all that was set for them", () => {
+	const song = setUp(48, { ...own, ...looped, midiScenes: { synth: { "0.0": 1, "40.0": 2 } } });
+	analyse(song, { bars: 40, bpm: 120 });
+	expect(song).toMatchObject({
+		sections: [{ startSeconds: 0 }, { startSeconds: 32, endSeconds: 80 }],
+		sectionLoops: { "32.0": 4 },
+		midiScenes: { synth: { "0.0": 1, "32.0": 2 } },
+	});
+});
