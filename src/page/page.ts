@@ -206,7 +206,7 @@ function moveThroughSetlist(event: KeyboardEvent): void {
 	event.preventDefault();
 	const rows = [...document.querySelectorAll(".song")];
 	navigateSongList(delta, row ? rows.indexOf(row) : -1);
-	requestAnimationFrame(showActiveSong);
+	showActiveSong();
 }
 
 function showActiveSong(): void {

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import { extOf, isAudioFile } from "../../../../core/text.ts";
 import type { Choice } from "../../desktop.ts";
 import type { FolderListing, ListedEntry, Place } from "../hostProtocol.ts";
@@ -155,7 +156,7 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 								<span class="cell">${texts.size}</span>
 								<span class="cell">${texts.changed}</span>
 							</p>
-							${listing.entries.filter((entry) => choice.files || entry.isFolder).map(row)}
+							${repeat(listing.entries.filter(isShown), ({ path }) => path, row)}
 						</div>
 						<footer class="group">
 							${
@@ -169,6 +170,10 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 					</section>
 				</div>
 			`);
+		}
+
+		function isShown({ isFolder }: ListedEntry): boolean {
+			return choice.files || isFolder;
 		}
 
 		function makeButton(path: string): TemplateResult {

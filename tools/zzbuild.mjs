@@ -1,0 +1,2 @@
+import { bundleApplication } from "./bundle.mjs";
+await bundleApplication();
