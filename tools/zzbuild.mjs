@@ -1,2 +1,3 @@
 import { bundleApplication } from "./bundle.mjs";
+
 await bundleApplication();

@@ -110,9 +110,14 @@ test("what is half typed is stored with the project, and goes on", async (contex
 	// The lowest tempo
 	await expect.poll(() => readSong().bpm, SOON).toBe(20);
 	await page.keyboard.type("8");
+	await page.keyboard.press("Enter");
+	await expect.poll(() => readSong().bpm, SOON).toBe(98);
+	await tempo.dblclick();
+	await page.keyboard.type("7");
 	await page.getByRole("menuitem", { name: "Setlist" }).click();
 	await page.getByRole("menuitem", { name: "Add Song" }).click();
-	await expect.poll(() => readSong().bpm, SOON).toBe(98);
+	await expect.poll(() => readSong().bpm, SOON).toBe(20);
+	expect(await tempo.inputValue()).toBe("");
 
 	await page.getByRole("button", { name: "Eis", exact: true }).click();
 	await page.getByRole("heading").getByTitle(texts["detail.rename"]).click();
@@ -122,12 +127,12 @@ test("what is half typed is stored with the project, and goes on", async (contex
 	await page.keyboard.type("Stiel");
 	await tempo.dblclick();
 	// Back where it began, with another one stored in between
-	await page.keyboard.type("97");
-	await page.keyboard.press("ArrowDown");
+	await page.keyboard.type("21");
+	await page.keyboard.press("ArrowUp");
 	await page.keyboard.press("Control+a");
-	await page.keyboard.type("98");
+	await page.keyboard.type("20");
 	await openTab("tab.volume");
-	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis am Stiel", bpm: 98 });
+	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis am Stiel", bpm: 20 });
 });
 
 test("no control takes keys and clicks that are not for it", async (context) => {

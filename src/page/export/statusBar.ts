@@ -20,7 +20,7 @@ export function statusBar(state: PageState): TemplateResult {
 				style="--tone: var(--${TONES[level]})"
 				title=${t("status.title")}
 				aria-expanded=${state.statusOpen}
-				@click=${() => update({ statusOpen: !state.statusOpen })}
+				@click=${once(() => update({ statusOpen: !state.statusOpen }))}
 			>
 				<i class="dot"></i>
 				<span><b>${label}</b> · ${t("status.openCount", { n: items.length })}</span>

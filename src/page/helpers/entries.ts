@@ -44,12 +44,17 @@ export function restoreEntry(): boolean {
 	return true;
 }
 
-/** Stores what was typed so far. The user can go on: "12" is stored as the lowest tempo, and becomes 128. */
+/** Before the page goes on to something else, which may have a field in the same place. */
 export function storeEntry(): void {
+	if (before !== null && document.activeElement) handOver(document.activeElement);
+}
+
+/** The user goes on typing: "12" is stored as the lowest tempo, and becomes 128. */
+export function storeHalfEntry(): void {
 	const field = document.activeElement;
-	if (before === null || !(field instanceof HTMLInputElement)) return;
+	if (!(field instanceof HTMLInputElement)) return;
 	const { value, selectionStart, selectionEnd } = field;
-	handOver(field);
+	storeEntry();
 	if (field.value === value) return;
 	before = field.value;
 	field.value = value;

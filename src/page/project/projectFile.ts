@@ -9,7 +9,7 @@ import {
 	type SavedProject,
 } from "../../planning/setlist/savedProject.ts";
 import { gigLoom } from "../bridge.ts";
-import { storeEntry } from "../helpers/entries.ts";
+import { storeEntry, storeHalfEntry } from "../helpers/entries.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { answerQuestion } from "../question.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
@@ -151,18 +151,19 @@ export function isRefusedForNow(): boolean {
 
 /** Whether another project may take this one's place. If not, the user has been told why. */
 export async function leaveProject(): Promise<boolean> {
-	return !isRefusedForNow() && (await saveAll(saveChanges)) && !isRefusedForNow();
+	if (isRefusedForNow()) return false;
+	storeEntry();
+	return (await saveAll(saveChanges)) && !isRefusedForNow();
 }
 
 /** When the user wants it. */
 export async function saveByHand(): Promise<void> {
+	storeHalfEntry();
 	await saveAll(flushSaveNow);
 }
 
-/** Also what is just being typed. */
 async function saveAll(save: () => Promise<boolean>): Promise<boolean> {
 	hideNotice();
-	storeEntry();
 	const isSaved = await save();
 	if (!isSaved) {
 		const message = `${failure} ${t("open.staysOpen")}`;
