@@ -21,9 +21,9 @@ const SIDE = GAP + anyOf(["l", "r", "left", "right", "links", "rechts"]);
 /** Where a name speaks of a click in the music: "mit Klick und Ansagen", "+ Click", "Click L Track R". */
 const INSIDE = [
 	`${WITH}${GAP}${WORD}(?:${AND}${WORD})*(?:${GAP}${anyOf(["track", "spur"])})?`,
+	`${MUSIC}${AND}${WORD}`,
+	`${WORD}${AND}${MUSIC}`,
 	`\\+\\s*${WORD}`,
-	`(?<=${MUSIC})${AND}${WORD}`,
-	`${WORD}${AND}(?=${MUSIC})`,
 	`${WORD}${SIDE}${GAP}${MUSIC}${SIDE}`,
 	`${MUSIC}${SIDE}${GAP}${WORD}${SIDE}`,
 ].map((pattern) => new RegExp(pattern, "giu"));

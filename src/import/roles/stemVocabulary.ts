@@ -153,7 +153,9 @@ export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
 	wordList("ch, chan, channel, kanal, track, trk, spur"),
 );
-export const COUNTED_WORDS: ReadonlySet<string> = new Set(wordList("song, titel, track, piste, nr"));
+export const COUNTED_WORDS: ReadonlySet<string> = new Set(
+	wordList("song, titel, track, piste, pista, faixa, nr"),
+);
 
 /** Folders named after what lies in them; the song's name stands further up. */
 export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(

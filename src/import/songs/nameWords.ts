@@ -88,7 +88,10 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 		kind: "key",
 		pattern: new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n|\\s[-–]\\s)`, "gu"),
 	},
-	{ kind: "tempo", pattern: new RegExp(apart(`${BARE_TEMPO}[\\s_-]+(?:[B-G](?=[\\s_-])|${CAMELOT})`), "gu") },
+	{
+		kind: "tempo",
+		pattern: new RegExp(apart(`${BARE_TEMPO}[\\s_-]+(?:[B-G](?=[\\s_]|-(?!\\p{L}))|${CAMELOT})`), "gu"),
+	},
 	{ kind: "tempo", pattern: new RegExp(apart(`${CAMELOT}[\\s_-]+${BARE_TEMPO}`), "gu") },
 	{ kind: "tempo", pattern: new RegExp(`${apart(BARE_TEMPO)}(?=[\\s_-]*\\n)`, "gu") },
 ];

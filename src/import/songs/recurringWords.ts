@@ -2,8 +2,8 @@ import { groupBy } from "../groupBy.ts";
 import { labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
-import { titlesWithStems } from "./knownTitles.ts";
 import type { NameWord } from "./nameWords.ts";
+import { titlesWithStems } from "./sharedTitles.ts";
 import { type Stem, sharedWords } from "./stem.ts";
 
 /** Words that recur through an import, and whether they stand in the first half of the names. */

@@ -1,6 +1,6 @@
 import { groupBy } from "../groupBy.ts";
 import { hasTitle, numberOf } from "../roles/stemNames.ts";
-import { areEquallyLong, areMeasured, isTechnical, isWhole, type Stem } from "./stem.ts";
+import { groupByLength, isTechnical, isWhole, type Stem } from "./stem.ts";
 
 /**
  * A title that comes twice with the same files is two songs: "Home (Key of G)" and "Home (Key of A)", "01 Home" and
@@ -17,8 +17,7 @@ export function splitVersions(song: readonly Stem[], isAloneInFolder: boolean): 
 		const files = [first, ...others].flat();
 		const areSongs = files.every((stem) => hasTitle(stem) && isWhole(stem));
 		// Recorders count the tracks of a song, too.
-		const areTracks =
-			isAloneInFolder && !haveOwnFacts(files) && (!areMeasured(files) || areEquallyLong(files));
+		const areTracks = isAloneInFolder && !haveOwnFacts(files) && groupByLength(files).length < 2;
 		if (!areSongs || areTracks) return [[...song]];
 	}
 	const [firstVersion = ""] = versions.keys();

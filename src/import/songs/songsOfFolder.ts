@@ -1,19 +1,21 @@
 import { groupBy } from "../groupBy.ts";
 import { hasTitle, keyOf, labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
-import { CONTAINER_WORDS, COUNTED_WORDS } from "../roles/stemVocabulary.ts";
+import { COUNTED_WORDS } from "../roles/stemVocabulary.ts";
+import { findSongsByLength, findSongsOfClicks } from "./filesOfSongs.ts";
+import { writeTitle } from "./nameWords.ts";
 import {
 	extendTitles,
-	findSongsByLength,
-	findSongsOfClicks,
+	findKnownTitles,
 	findTitlesAtEnd,
 	findTitlesOfSideWords,
-} from "./commonTitles.ts";
-import { findKnownTitles, isShortFor, titlesWithStems } from "./knownTitles.ts";
-import { type NameWord, writeTitle } from "./nameWords.ts";
+	isShortFor,
+	titlesWithStems,
+} from "./sharedTitles.ts";
 import type { SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import {
 	areEquallyLong,
+	groupByLength,
 	haveOwnLengths,
 	isClick,
 	isTechnical,
@@ -29,7 +31,7 @@ export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): vo
 	countVoices(stems);
 	takeNumbersForTitles(stems);
 	joinSides(stems);
-	checkTitlesBehindStems(stems);
+	keepTitlesWhole(stems);
 	findSongsOfClicks(stems);
 	findSongsByLength(stems);
 	extendTitles(stems);
@@ -63,36 +65,32 @@ export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): vo
 
 /** "Track 01" and "Track 02" are songs where each has a length of its own, and stems where they share one. */
 function areTracksOfDisc(music: readonly Stem[]): boolean {
-	const isCount = ({ key }: NameWord) =>
-		/^\d+$/.test(key) || CONTAINER_WORDS.has(key) || COUNTED_WORDS.has(key);
-	const areUnnamed = music.every(({ name }) => name.words.every(isCount));
-	// What a second takes in compressed files is about the same in all of them.
-	const lengths = music.map(({ seconds, bytes }) => Math.round(seconds || bytes / 40_000));
-	return (
-		areUnnamed &&
-		music.length > 2 &&
-		Math.min(...lengths) > 60 &&
-		new Set(lengths).size * 4 > lengths.length * 3
-	);
+	const isTrack = ({ name: { words } }: Stem) =>
+		words.some(({ key }) => COUNTED_WORDS.has(key)) &&
+		words.every(({ key }) => COUNTED_WORDS.has(key) || /^\d+$/.test(key));
+	return music.length > 2 && music.every(isTrack) && groupByLength(music).length * 4 > music.length * 3;
 }
 
 /** "Piano Man" is a title, unless "Man" has other stems, or other songs a piano. */
-function checkTitlesBehindStems(stems: readonly Stem[]): void {
-	const behind = stems.filter((stem) => stem.from > stem.start && !stem.name.words[stem.from]?.opensPart);
-	const isConfirmed = (stem: Stem) => {
-		const title = titleKey(stem);
-		const others = stems.filter((other) => !nameKey(other).startsWith(nameKey(stem)));
-		return (
-			keyOf(stem.folder.title?.words ?? []) === title ||
-			others.some((other) => titleKey(other) === title || nameKey(other) === title) ||
-			others.some((other) => behind.includes(other) && labelOf(other) === labelOf(stem))
-		);
+function keepTitlesWhole(stems: readonly Stem[]): void {
+	const behindStems = stems.filter(
+		(stem) => stem.from > stem.start && !stem.name.words[stem.from]?.opensPart,
+	);
+	const names = new Set(stems.map(nameKey));
+	const titles = groupBy(stems, titleKey);
+	const labels = groupBy(behindStems, labelOf);
+	const isTitle = (stem: Stem) => {
+		const [name, title] = [nameKey(stem), titleKey(stem)];
+		const alike = [...(titles.get(title) ?? []), ...(labels.get(labelOf(stem)) ?? [])];
+		const isKnown = names.has(title) || title === keyOf(stem.folder.title?.words ?? []);
+		return !isKnown && alike.every((other) => nameKey(other) === name) && !isClickOfSong(stem, stems);
 	};
-	// A click is as long as its song.
-	const isClickOfSong = (stem: Stem) =>
-		isClick(stem) && stems.some((other) => other !== stem && areEquallyLong([stem, other]));
-	const lone = behind.filter((stem) => !isConfirmed(stem) && !isClickOfSong(stem));
-	lone.forEach(takeWholeName);
+	behindStems.filter(isTitle).forEach(takeWholeName);
+}
+
+/** A click is as long as its song; "Click Boom" has a length of its own. */
+function isClickOfSong(stem: Stem, stems: readonly Stem[]): boolean {
+	return isClick(stem) && stems.some((other) => other !== stem && areEquallyLong([stem, other]));
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */

@@ -31,10 +31,6 @@ export function areEquallyLong(stems: readonly Stem[]): boolean {
 	return shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
 }
 
-export function areMeasured(stems: readonly Stem[]): boolean {
-	return stems.some(({ seconds }) => seconds > 0);
-}
-
 /** The stems in groups of one length. */
 export function groupByLength(stems: readonly Stem[]): Stem[][] {
 	const groups: Stem[][] = [];
@@ -47,8 +43,7 @@ export function groupByLength(stems: readonly Stem[]): Stem[][] {
 }
 
 export function haveOwnLengths(stems: readonly Stem[]): boolean {
-	const lengths = stems.map(({ seconds }) => seconds).sort((a, b) => a - b);
-	return lengths.every((length, index) => length - (lengths[index - 1] ?? 0) >= SAME_LENGTH_SECONDS);
+	return stems.length > 0 && groupByLength(stems).length === stems.length;
 }
 
 export function isTechnical(stem: Stem): boolean {

@@ -1,0 +1,86 @@
+import { groupBy } from "../groupBy.ts";
+import { hasTitle, keyOf, nameKey, numberOf, titleKey } from "../roles/stemNames.ts";
+import { wordKind } from "../roles/stemVocabulary.ts";
+import { type TitlePlace, titleAtStart } from "./sharedTitles.ts";
+import { areEquallyLong, groupByLength, isTechnical, isTechnicalWord, isWhole, type Stem } from "./stem.ts";
+
+/** What begins or ends as a click does is its song, whatever else it is called: "Home Track" and "Home Click". */
+export function findSongsOfClicks(stems: readonly Stem[]): void {
+	const music = new Map(stems.filter((stem) => !isTechnical(stem)).map((stem) => [stem, nameKey(stem)]));
+	const songs = [...groupBy(stems.filter(isTechnical), titleOfClick)]
+		.map(([title, clicks]) => ({ title, clicks, files: filesOfClicks(title, clicks, music) }))
+		.filter(({ files }) => files.length > 0);
+	// "Strings" and "Harmony" are songs where each has a click. A single one may be the song's playback.
+	const areSongs = songs.length > 1 && !areEquallyLong(songs.flatMap(({ files }) => files));
+	for (const { title, clicks, files } of songs) {
+		if (!areSongs && !clicks.some(hasTitle)) continue;
+		for (const stem of [...files, ...clicks]) Object.assign(stem, placeOf(title, stem));
+	}
+}
+
+/** Of several with lengths of their own only the one called just so: "Home Again" is another song than "Home". */
+function filesOfClicks(title: string, clicks: readonly Stem[], music: ReadonlyMap<Stem, string>): Stem[] {
+	const files = [...music].flatMap(([stem, name]) =>
+		(name.startsWith(title) || name.endsWith(title)) && placeOf(title, stem) ? stem : [],
+	);
+	if (files.length === 1 || areEquallyLong(files)) return files;
+	const numbers = new Set(clicks.map(numberOf).filter(Boolean));
+	return files.filter((stem) => music.get(stem) === title || numbers.has(numberOf(stem)));
+}
+
+function placeOf(title: string, stem: Stem): TitlePlace | null {
+	const { words } = stem.name;
+	const from = words.findIndex((_, index) => index > stem.start && keyOf(words.slice(index)) === title);
+	const isBehindStem =
+		from > 0 && words.slice(stem.start, from).every(({ key }) => wordKind(key) !== "title");
+	return titleAtStart(stem, new Set([title])) ?? (isBehindStem ? { from, to: words.length } : null);
+}
+
+/** "Stay High" of "Stay High Click" and of "Click - Stay High" */
+function titleOfClick(click: Stem): string {
+	const { name, start } = click;
+	let end = name.words.findLastIndex(({ key }) => isTechnicalWord(key));
+	while (end > start && isTechnicalWord(name.words[end - 1]?.key ?? "")) end -= 1;
+	return end > start ? keyOf(name.words.slice(start, end)) : titleKey(click);
+}
+
+/** Beside others, files of one length that begin alike are a song, however odd its stems are called. */
+export function findSongsByLength(stems: readonly Stem[]): void {
+	const lengths = groupByLength(stems);
+	const titlesComeLast = stems.filter((stem) => stem.from > stem.start).length * 2 > stems.length;
+	if (lengths.length < 2 || titlesComeLast) return;
+	const endings = countEndings(stems);
+	for (const together of lengths) {
+		for (const song of groupBy(together, ({ name, start }) => name.words[start]?.key).values()) {
+			const length = song.length > 1 ? titleLengthOf(song, endings) : 0;
+			if (length > 0)
+				for (const stem of song) Object.assign(stem, { from: stem.start, to: stem.start + length });
+		}
+	}
+}
+
+/** How many words all of these begin with, if what follows names stems: two of a show's songs may be equally long. */
+function titleLengthOf(song: readonly Stem[], endings: ReadonlyMap<string, number>): number {
+	const [first = [], ...others] = song.map(({ name, start }) => name.words.slice(start));
+	const end = first.findIndex(({ key }, index) => others.some((words) => words[index]?.key !== key));
+	const shared = end < 0 ? first : first.slice(0, end);
+	const areSides = [first, ...others].every((words) =>
+		words.slice(shared.length).every(({ key }) => wordKind(key) === "side"),
+	);
+	// "Home Gtr L" and "Home Gtr R"
+	const length = areSides ? shared.findLastIndex(({ key }) => wordKind(key) === "title") + 1 : shared.length;
+	// What stands behind other titles, too, is a stem: "Home Growl" and "Sky Growl".
+	const isStem = (stem: Stem) => {
+		const label = keyOf(stem.name.words.slice(stem.start + length));
+		return !isWhole({ ...stem, from: stem.start, to: stem.start + length }) || (endings.get(label) ?? 0) > 1;
+	};
+	return song.filter(isStem).length * 2 > song.length ? length : 0;
+}
+
+/** How many names end with the same words. */
+function countEndings(stems: readonly Stem[]): Map<string, number> {
+	const endings = stems.flatMap(({ name, start }) =>
+		name.words.slice(start + 1).map((_, index) => keyOf(name.words.slice(start + 1 + index))),
+	);
+	return new Map([...groupBy(endings, (ending) => ending)].map(([ending, all]) => [ending, all.length]));
+}
