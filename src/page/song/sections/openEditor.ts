@@ -2,7 +2,7 @@ import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { stemsInMix } from "../../../planning/setlist/songMix.ts";
 import { emit, type MasterMix, state } from "../../store.ts";
 import { secRequestMaster } from "../masterMixes.ts";
-import { loadSource } from "./player.ts";
+import { loadSource, movePlayhead } from "./player.ts";
 import { CLOSED_SECTIONS_EDITOR } from "./sectionsEditor.ts";
 import { listSources, pickSource } from "./sources.ts";
 import { secComputeWaveform } from "./waveform.ts";
@@ -37,6 +37,8 @@ function openSong(song: SetlistSong): void {
 	const { waveforms, isPlaying } = state.sectionsEditor;
 	const selected = song.sections?.length ? 0 : null;
 	state.sectionsEditor = { ...CLOSED_SECTIONS_EDITOR, song, selected, waveforms, isPlaying };
+	// Also where it has the same file, as a song that is played twice.
+	movePlayhead(0);
 }
 
 /** What is heard is always what the chooser names, and nothing while the editor is not on screen. */

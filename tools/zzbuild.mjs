@@ -1,3 +1,0 @@
-import { bundleApplication } from "./bundle.mjs";
-
-await bundleApplication();
