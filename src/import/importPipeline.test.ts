@@ -581,6 +581,8 @@ test("a title has no key", () => {
 	const keyOf = (path: string) => runImportPipeline([path]).stems[0]?.detectedKey;
 	const paths = ["Haus Am See/Kick", "Haus Am See Am/Kick", "X/Here I Am Kick", "X/Haus_Am_See_Kick"];
 	expect(paths.map((path) => keyOf(`${path}.wav`))).toEqual([null, "Am", null, null]);
+	const inTwoKeys = runImportPipeline(["X/Home (Am).wav", "X/Home (Bm).wav"]).stems;
+	expect(inTwoKeys.map(({ detectedKey }) => detectedKey)).toEqual(["Am", "Bm"]);
 	// As disks of Macs hold it.
 	expect(keyOf("Über Es/Kick.wav".normalize("NFD"))).toBeNull();
 });

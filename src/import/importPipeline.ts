@@ -187,13 +187,13 @@ function nameStem(
 function scanFile(
 	filePath: string,
 	originalFileName: string,
-	{ title, folder, tempo }: SongInfo,
+	{ titleInName, folder, tempo }: SongInfo,
 	facts: Partial<AudioMetadata>,
 ) {
 	const quality = facts.audioQuality;
 	// "Haus Am See" is in no key.
 	const [label, songFolder] = [originalFileName, fileNameOf(folder)].map((name) =>
-		name.replaceAll("_", " ").replace(title, ""),
+		name.replaceAll("_", " ").replace(titleInName, ""),
 	);
 	const bpm =
 		facts.bpmHint?.bpm ?? detectBpmFromText(label)?.bpm ?? detectBpmFromText(songFolder)?.bpm ?? tempo;

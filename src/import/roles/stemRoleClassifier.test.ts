@@ -6,7 +6,7 @@ test.each([
 		"Drums",
 		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click, Batería, Batterie",
 	],
-	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre, Bajo"],
+	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre, Bajo, Baixo, Basgitaar"],
 	[
 		"Main Vocals",
 		"Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc, LDVOX, Voz, Lead Vox - Key of Am",
@@ -42,12 +42,16 @@ test.each([
 	[
 		"click",
 		"Click",
-		"Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks, Claqueta, Clic, Metrónomo, Vorklick, homeclick",
+		"Click Song, click_8th, Klick, Metronom, Klickspur, CLK, Klicks, Claqueta, Clic, Metrónomo, Vorklick, homeclick, Klik, Clique, Metronoom",
 	],
 	["ltc", "LTC", "LTC_010000_30fps, SMPTE"],
 	["timecode", "LTC", "Timecode 25fps, TimeCode, Time Code"],
-	["cue", "Guide Vocals", "Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler"],
-	["guide", "Guide Vocals", "Guide Vox"],
+	[
+		"cue",
+		"Guide Vocals",
+		"Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler, Contagem, Conteggio, Aftellen",
+	],
+	["guide", "Guide Vocals", "Guide Vox, Guida"],
 	["loop_guide", "Guide Vocals", "Loop Guide"],
 	["sections_cc", "MidHighs", "SECTIONS +CC"],
 ])("%s is technical: %s %s", (technicalRole, role, names) => {

@@ -23,6 +23,8 @@ export interface SongInfo {
 	songName: string;
 	/** As written in the file or folder name, without track number, tempo and key. */
 	title: string;
+	/** The same without what tells it from another song of that title. */
+	titleInName: string;
 	/** What gave the name. */
 	pattern: string;
 	section: string | null;
@@ -142,14 +144,16 @@ function findSongsInClickFolders(stems: readonly Stem[]): void {
 }
 
 function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: string): SongInfo {
-	const title = written?.text;
+	const { text: titleInName = "", fact } = written ?? {};
+	const title = fact ? `${titleInName} (${fact})` : titleInName;
 	const label = labelOf(stem);
 	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
 	const isNamed = role.confidence === "high" || role.confidenceReason === "folder_path_hint";
-	const isSong = !isNamed && saysOnlyTitle(label, title ?? "");
+	const isSong = !isNamed && saysOnlyTitle(label, title);
 	return {
 		songName: title ? normalizeText(title) || title : unnamed,
-		title: title ?? unnamed,
+		title: title || unnamed,
+		titleInName,
 		pattern: title ? patternOf(stem) : "unknown_fallback",
 		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
 		folder: stem.folder.path,

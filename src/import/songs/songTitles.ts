@@ -16,6 +16,8 @@ export interface SongTitle {
 
 export interface WrittenTitle {
 	text: string;
+	/** What tells it from another song of that title: "Key of G". */
+	fact: string;
 	/** The one beside it, in BPM. */
 	tempo: number | null;
 }
@@ -40,7 +42,11 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 		const words = isTitle ? own.flat() : [...title.words];
 		const bpm = numbersAreTempos && endsWithTempo(title) ? words.pop() : undefined;
 		if (title.number && !numbersCount && !isTrackNumber(title)) words.unshift(title.number);
-		return { text: writeTitle(title.name, words), tempo: title.name.tempo ?? tempoIn(bpm?.key ?? "") };
+		return {
+			text: writeTitle(title.name, words),
+			fact: "",
+			tempo: title.name.tempo ?? tempoIn(bpm?.key ?? ""),
+		};
 	};
 	const written = new Map([...titles].map((title) => [title, write(title)]));
 	// "Home FINAL v2" is "Home", unless another version lies beside it.
@@ -52,15 +58,17 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 	return written;
 }
 
-/** Names songs of one title after what differs: "Home (Key of G)" and "Home (Key of A)". */
+/** "Home (Key of G)" and "Home (Key of A)" are named after what differs. */
 function tellApart(alike: readonly [SongTitle, WrittenTitle][]): void {
 	// Songs of several evenings may share a title, and one song may come in several folders.
 	const areVersions = alike.some(([{ version }]) => version > 0);
 	for (const kind of areVersions ? FACTS_OF_VERSIONS : FACTS_OF_SONGS) {
 		const facts = alike.map(([{ name }]) => name.facts.find((fact) => fact.kind === kind)?.text ?? "");
-		const differ = new Set(facts.map(normalizeText)).size === alike.length && alike.length > 1;
+		const differ =
+			new Set(facts.map((fact) => normalizeText(fact).replaceAll(" ", ""))).size === alike.length &&
+			alike.length > 1;
 		if (!differ || !(areVersions || facts.every(Boolean))) continue;
-		for (const [index, [, title]] of alike.entries()) title.text += facts[index] ? ` (${facts[index]})` : "";
+		for (const [index, [, title]] of alike.entries()) title.fact = facts[index] ?? "";
 		return;
 	}
 }
