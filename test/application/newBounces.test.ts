@@ -45,6 +45,7 @@ test("stems that were bounced anew, shorter, faster or swapped, are noticed and 
 	const tempos = page.locator(".song-tempo");
 	expect(await tempos.allInnerTexts()).toEqual(["100", "120"]);
 	await gigLoom.openSong("Feuer", "tab.sections");
+	await gigLoom.press("sec.add");
 	const drumsAreLoaded = page.waitForRequest(/media.*Drums/);
 	await page.getByLabel("Stem", { exact: true }).selectOption("Drums");
 	const oldDrums = (await drumsAreLoaded).url();
@@ -62,6 +63,11 @@ test("stems that were bounced anew, shorter, faster or swapped, are noticed and 
 	await page.getByText("Stems have changed since the analysis: Feuer.").waitFor();
 	await gigLoom.press("sidebar.analyzeNew");
 	await expect.poll(() => tempos.allInnerTexts(), { timeout: PATIENCE_MS }).toEqual(["140", "120"]);
+	const doubt = page.getByText("Stems have changed since the sections were set by hand: Feuer.");
+	await page.getByTitle(texts["status.title"]).click();
+	await gigLoom.press("grouphints.seen");
+	await doubt.waitFor({ state: "detached" });
+	await page.getByTitle(texts["status.title"]).click();
 
 	await gigLoom.exportShow();
 	const alsPath = join(project, "Tour.als");

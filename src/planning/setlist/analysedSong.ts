@@ -45,8 +45,12 @@ export function applySongAnalysis(
 		return result && result.ok !== false ? [{ stem, result }] : [];
 	});
 	takeHints(song);
-	song.analysisSource = measured.length > 0 ? "audio" : "hint";
-	if (measured.length === 0) return;
+	if (measured.length === 0) {
+		// What was heard before still holds, or the song still waits for its analysis.
+		song.analysisSource ??= "hint";
+		return;
+	}
+	song.analysisSource = "audio";
 	// The import cannot read how long compressed files are, nor hear that one is a click.
 	changeStems(song, () => {
 		for (const { stem, result } of measured) applyStemMeasurement(stem, result);
@@ -170,7 +174,9 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	song.detectedSections = decision.detectedSections;
 	if (decision.protected) return;
 	const detected = decision.sections;
-	const sections = [...sectionsInShow(song, detected), ...sectionsBeyondEnd(song, detected)];
+	// Until the user has found another tempo for new stems, their bars are those that were heard.
+	const heard = mayNoLongerFit(song, "tempo") ? { ...song, bpm: heardTempoInShow(song) } : song;
+	const sections = [...sectionsInShow(heard, detected), ...sectionsBeyondEnd(heard, detected)];
 	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 

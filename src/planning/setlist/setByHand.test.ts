@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { applySongAnalysis } from "./analysedSong.ts";
+import { sectionsInShow } from "./sectionsInShow.ts";
 import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
 import { createSetlistSong, type SetlistSong } from "./setlistSong.ts";
 
@@ -14,7 +15,9 @@ interface Bounce {
 
 function analyse(song: SetlistSong, { bars, bpm, heardBpm = bpm }: Bounce): void {
 	const durationSeconds = (bars * 240) / bpm;
-	const sections = [{ name: "Verse", startSeconds: 0, endSeconds: durationSeconds, confidence: 0.7 }];
+	const sections = [0, durationSeconds / 2].map((startSeconds) => {
+		return { name: "Verse", startSeconds, endSeconds: durationSeconds, confidence: 0.7 };
+	});
 	const heard = { ok: true, tempoBpm: heardBpm, tempoConfidence: 0.9, durationSeconds, sections };
 	applySongAnalysis(song, song.stems, { [PATH]: heard });
 }
@@ -61,4 +64,11 @@ test("sections stay on their bars at another tempo, with all that was set for th
 		sectionLoops: { "32.0": 4 },
 		midiScenes: { synth: { "0.0": 1, "32.0": 2 } },
 	});
+});
+
+test("new sections fit the tempo that the user finds for new stems", () => {
+	const song = setUp(96, { bpmSource: "user" });
+	analyse(song, { bars: 40, bpm: 139 });
+	song.bpm = 139;
+	expect(sectionsInShow(song)).toMatchObject([{ startSeconds: 0 }, { startSeconds: 34.532 }]);
 });
