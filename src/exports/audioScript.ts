@@ -7,7 +7,7 @@ import { isRecord } from "../core/isRecord.ts";
 import { sizeOf } from "../import/projectFs.ts";
 import { applicationRoot } from "../services/applicationRoot.ts";
 import type { MixMeta } from "./mixRecords.ts";
-import { removeUnfinishedFiles } from "./outdatedFiles.ts";
+import { removeUnfinishedFiles } from "./unfinishedFiles.ts";
 
 /** A program of the audio engine that makes one audio file out of others. */
 export interface AudioScript {

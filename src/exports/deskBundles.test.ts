@@ -6,6 +6,7 @@ import { sine, Tape } from "../../test/makeAudio.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import type { DeskSong, DeskStem } from "../planning/setlist/deskProject.ts";
 import { setApplicationFolders } from "../services/applicationPaths.ts";
+import { exportCuePointsBundle } from "./cuePoints/cuePointsBundle.ts";
 import { runCuePointsExportFlow } from "./cuePoints/cuePointsFlow.ts";
 import { prepareCuePointsExportPayload, prepareLightshowExportPayload } from "./exportPayloads.ts";
 import { exportLightshowBundleCached } from "./lightshow/lightshowBundle.ts";
@@ -135,6 +136,44 @@ test("a second export takes the files of the first one with it, and no others", 
 	expect(readdirSync(join(target, "Lightshow"))).toContain("keep.txt");
 });
 
+test("what is the user's own, or was changed since, is never lost", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const at = (path: string) => join(target, "CuePoints", path);
+	const backups = () => readdirSync(at("Backups")).map((name) => readFileSync(at(`Backups/${name}`), "utf8"));
+	const [intro, speech] = [song("Intro", [{}]), song("Ansage", [])];
+	await exportCuePoints(target, [intro, speech]);
+	writeFileSync(at("Songs/Ansage_02-00-00-00.wav"), "recorded by the user");
+	writeFileSync(at("Cues/01_Intro_01-00-00-00.csv"), "with better cues");
+	await exportCuePoints(target, [intro, speech]);
+	expect(readFileSync(at("Songs/Ansage_02-00-00-00.wav"), "utf8")).toBe("recorded by the user");
+	expect(readFileSync(at("Cues/01_Intro_01-00-00-00.csv"), "utf8")).toContain("01:00:00:00,Intro");
+	expect(backups()).toEqual(["with better cues"]);
+
+	writeFileSync(at("Songs/Intro_01-00-00-00.wav"), "mastered");
+	await exportCuePoints(target, [song("Intro", [{ path: broken }]), speech]);
+	expect(readFileSync(at("Songs/Intro_01-00-00-00.wav"), "utf8")).toBe("mastered");
+	await exportCuePoints(target, [song("Other", [{}]), song("Ansage", [{}])]);
+	expect(readdirSync(at("Songs"))).toEqual(["Ansage_02-00-00-00.wav", "Other_01-00-00-00.wav"]);
+	expect(backups().toSorted()).toEqual(["mastered", "recorded by the user", "with better cues"]);
+});
+
+test("the files of an export that noted no sizes make room for the next one", async () => {
+	const target = temporaryFolder(onTestFinished);
+	await exportLightshow(target, [song("Intro", [{}]), song("Ansage", [])]);
+	const record = join(target, "Lightshow/info.json");
+	writeFileSync(record, JSON.stringify({ ...JSON.parse(readFileSync(record, "utf8")), files: undefined }));
+	writeFileSync(join(target, "Lightshow/Songs/Ansage_02-00-00-00.wav"), "recorded by the user");
+	await exportLightshow(target, [song("Other", [{}])]);
+	expect(readdirSync(join(target, "Lightshow")).toSorted()).toEqual([
+		"Songs",
+		"info.csv",
+		"info.json",
+		"info.txt",
+	]);
+	const songs = ["Ansage_02-00-00-00.wav", "Other_01-00-00-00.wav"];
+	expect(readdirSync(join(target, "Lightshow/Songs"))).toEqual(songs);
+});
+
 test("a stem that is gone or damaged does not cost its song the others, and can be back tomorrow", async () => {
 	const target = temporaryFolder(onTestFinished);
 	const [gone, damaged] = [join(target, "Gone.wav"), join(target, "Damaged.wav")];
@@ -216,8 +255,9 @@ test("an export that cannot begin writes nothing and says why", async () => {
 test("when every song fails, the export gives the first one's reason", async () => {
 	const target = temporaryFolder(onTestFinished);
 	mkdirSync(join(target, "CuePoints/Cues/01_Intro_01-00-00-00.csv"), { recursive: true });
+	writeFileSync(join(target, "CuePoints/Backups"), "a file where the folder belongs");
 	const answer = await exportCuePoints(target, [song("Intro", [{}])]);
-	expect(answer).toMatchObject({ ok: false, error: expect.stringContaining("EISDIR") });
+	expect(answer).toMatchObject({ ok: false, error: expect.stringContaining("EEXIST") });
 });
 
 test("audio can carry its timecode", async () => {
@@ -226,6 +266,20 @@ test("audio can carry its timecode", async () => {
 	const { cuepoints } = await exportCuePoints(target, [song("Intro", [{}])], options);
 	expect(cuepoints?.songs).toMatchObject([{ warnings: [], stripeMeta: { ltc_duration_seconds: 2 } }]);
 	expect(readdirSync(join(target, "CuePoints/Songs"))).toEqual(["Intro_01-00-00-00.wav"]);
+
+	// The caller's own file stays as it is.
+	const before = readFileSync(bass);
+	const prepared = prepareCuePointsExportPayload(
+		{ project: { songs: [song("Intro", [])] }, outputDir: target },
+		30,
+	);
+	if (!prepared.ok) return expect.fail(prepared.error);
+	const elsewhere = { ...song("Outro", []), programWavPath: bass };
+	const bundle = { ...prepared.payload.options, stripeLtc: true };
+	const { songs } = await exportCuePointsBundle({ songs: [elsewhere] }, target, bundle);
+	expect(songs).toMatchObject([{ songWav: "CuePoints/Songs/Outro_01-00-00-00.wav", stripeMeta: {} }]);
+	expect(readFileSync(bass).equals(before)).toBe(true);
+	expect(readdirSync(join(target, "CuePoints/Songs"))).toEqual(["Outro_01-00-00-00.wav"]);
 });
 
 test.each([

@@ -21,32 +21,51 @@ type Prepared<Options> =
 	| { ok: true; payload: { project: DeskProject; outputDir: string; options: Options } }
 	| { ok: false; error: string };
 
-/** What the user chose counts; all else is as in the set's timecode. */
 export function prepareLightshowExportPayload(
 	raw: Partial<LightshowExportPayload> | null,
 	setFrameRate: number,
 	gigloomVersion: string | null,
 ): Prepared<LightshowOptions> {
-	const { startTcHms, slotMinutesOverride, ...options } = raw?.options ?? {};
-	const start = (startTcHms ?? CANONICAL_START_TC_HMS).trim();
-	const frameRate = numberOr(options.frameRate, setFrameRate);
-	const slotMinutes = numberOr(slotMinutesOverride, null);
-	const isKnownSlot = slotMinutes === null || SLOT_MINUTES_AUTO.some((minutes) => minutes === slotMinutes);
-	return prepare(
-		raw,
+	const choice = raw?.options ?? {};
+	const options = resolveExportOptions(
 		{
-			startTcHms: start,
-			frameRate,
-			slotMinutesOverride: slotMinutes,
-			targetSampleRate: numberOr(options.targetSampleRate, MIX_PARAMS_DEFAULT.sampleRate),
-			targetBitDepth: numberOr(options.targetBitDepth, MIX_PARAMS_DEFAULT.bitDepth),
-			targetPeakDbfs: numberOr(options.targetPeakDbfs, MIX_PARAMS_DEFAULT.peakDbfs),
+			startTcHms: choice.startTcHms?.trim() ?? null,
+			frameRate: numberOr(choice.frameRate, null),
+			slotMinutesOverride: numberOr(choice.slotMinutesOverride, null),
+			targetSampleRate: numberOr(choice.targetSampleRate, MIX_PARAMS_DEFAULT.sampleRate),
+			targetBitDepth: numberOr(choice.targetBitDepth, MIX_PARAMS_DEFAULT.bitDepth),
+			targetPeakDbfs: numberOr(choice.targetPeakDbfs, MIX_PARAMS_DEFAULT.peakDbfs),
 			gigloomVersion,
 		},
-		!start && "Payload.options.startTcHms required.",
-		!SUPPORTED_FRAME_RATES.includes(frameRate) && `Unsupported frameRate ${options.frameRate}.`,
-		!isKnownSlot && `Unsupported slotMinutesOverride ${slotMinutesOverride}.`,
+		{ startTcHms: CANONICAL_START_TC_HMS, frameRate: setFrameRate },
 	);
+	const { frameRate, slotMinutesOverride } = options;
+	const isKnownSlot =
+		slotMinutesOverride === null || SLOT_MINUTES_AUTO.some((minutes) => minutes === slotMinutesOverride);
+	return prepare(
+		raw,
+		options,
+		choice.startTcHms?.trim() === "" && "Payload.options.startTcHms required.",
+		!SUPPORTED_FRAME_RATES.includes(frameRate) && `Unsupported frameRate ${choice.frameRate}.`,
+		!isKnownSlot && `Unsupported slotMinutesOverride ${choice.slotMinutesOverride}.`,
+	);
+}
+
+type TimecodeStart = Pick<LightshowOptions, "startTcHms" | "frameRate">;
+
+/** What the user chose counts; all else is as in the set's timecode. */
+export function resolveExportOptions(
+	options: Omit<LightshowOptions, keyof TimecodeStart> & {
+		[Name in keyof TimecodeStart]: TimecodeStart[Name] | null;
+	},
+	canonical: TimecodeStart,
+): LightshowOptions {
+	const { startTcHms, frameRate } = options;
+	return {
+		...options,
+		startTcHms: startTcHms?.trim() ? startTcHms : canonical.startTcHms,
+		frameRate: frameRate ?? canonical.frameRate,
+	};
 }
 
 /** The cues have to meet the set's timecode, so that is no choice. */

@@ -1,12 +1,11 @@
-import { randomUUID } from "node:crypto";
-import { constants, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
-import { copyFile, rm, stat, statfs } from "node:fs/promises";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { stat, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { getAppConfig } from "../services/applicationPaths.ts";
 import { versionIn } from "../services/fileVersion.ts";
 import { writeMainLog } from "../services/log.ts";
-import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
+import { writeFileSafely } from "../services/safeFiles.ts";
 import { isMixMeta } from "./audioScript.ts";
 import { mixCacheKey, normalizeMixParams } from "./mixCacheKey.ts";
 import {
@@ -18,6 +17,7 @@ import {
 	type PremixResult,
 } from "./mixRecords.ts";
 import { defaultMixStemViaPython, type MixOptions } from "./stemMixer.ts";
+import { copyWhole } from "./unfinishedFiles.ts";
 
 /** An export leaves that much free: the show's other songs may need it. */
 const FREE_BYTES = 4 * 1024 ** 3;
@@ -171,18 +171,6 @@ function readEntry({ key, stemNumbers }: CachedMix): MixMeta | null {
 function writeEntry({ key, stemNumbers }: CachedMix, reply: MixMeta): void {
 	const { wav, json } = mixCachePathsFor(key);
 	writeFileSafely(json, JSON.stringify({ ...reply, output_path: wav, stem_numbers: stemNumbers }));
-}
-
-/** An export and the page can want one mix at the same time; neither may meet half a file. */
-async function copyWhole(source: string, target: string): Promise<void> {
-	const unfinished = `${target}.${randomUUID()}.part`;
-	try {
-		await copyFile(source, unfinished, constants.COPYFILE_FICLONE);
-		renameSafely(unfinished, target);
-	} catch (error) {
-		await rm(unfinished, { force: true });
-		throw error;
-	}
 }
 
 /** Also what is left of a mix that the end of the program cut off. */

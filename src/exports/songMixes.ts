@@ -7,26 +7,34 @@ import { makeFolder } from "../import/projectFs.ts";
 import type { DeskProject, DeskSong } from "../planning/setlist/deskProject.ts";
 import { resolveLightshowSlotPlan, type SongSlot } from "../writers/timecode/slotPlanner.ts";
 import { UnreadableStems } from "./audioScript.ts";
+import { type DeskBundle, type DeskFiles, isSameName, openDeskFiles } from "./deskFiles.ts";
 import type {
 	LightshowManifest,
 	LightshowOptions,
 	LightshowSongResult,
 	SkipReason,
 } from "./lightshow/lightshowRecords.ts";
-import { cachingMixStem } from "./mixCache.ts";
-import { followLastExport, removeUnfinishedFiles } from "./outdatedFiles.ts";
+import type { MixMeta } from "./mixRecords.ts";
+import type { MixOptions } from "./stemMixer.ts";
+import { removeUnfinishedFiles } from "./unfinishedFiles.ts";
 
-const SONGS = "Songs";
-
-/** Below the folder that the user chose. */
-export interface DeskBundle {
-	folder: string;
-	/** The file that tells the next export what this one left. */
-	record: string;
-}
+export const SONGS_DIR_NAME = "Songs";
 
 /** Told before each song is mixed, with its number from 1. */
 export type TellSong = (number: number) => void;
+
+/** What an export of mixes needs from its caller. */
+export interface MixingDependencies {
+	/** Rejects with the reason when there is no mix. */
+	mixStem(stemPaths: readonly string[], outputPath: string, options: MixOptions): Promise<MixMeta>;
+	onSong: TellSong;
+}
+
+/** What a song's mix is made with. */
+interface Mixing extends Pick<MixingDependencies, "mixStem"> {
+	options: LightshowOptions;
+	files: DeskFiles;
+}
 
 /**
  * Writes one mix for each song, named after the timecode at which the song's slot starts. Then the file goes that
@@ -36,9 +44,9 @@ export type TellSong = (number: number) => void;
 export async function mixSongs(
 	{ songs }: DeskProject,
 	outputDir: string,
-	{ folder, record }: DeskBundle,
+	bundle: DeskBundle,
 	options: LightshowOptions,
-	onSong: TellSong,
+	{ mixStem, onSong }: MixingDependencies,
 ): Promise<LightshowManifest> {
 	const { startTcHms, frameRate, slotMinutesOverride } = options;
 	const timecode = { startTcHms, frameRate, slotMinutesOverride };
@@ -47,7 +55,7 @@ export async function mixSongs(
 	const songResults: LightshowSongResult[] = [];
 	const manifest = { ok: false, outputDir, songsDir: null, infoFiles: null, slotPlan, songResults, warnings };
 	if (error) return { ...manifest, error };
-	const songsDir = join(outputDir, folder, SONGS);
+	const songsDir = join(outputDir, bundle.folder, SONGS_DIR_NAME);
 	try {
 		makeFolder(songsDir);
 	} catch (error) {
@@ -55,18 +63,31 @@ export async function mixSongs(
 		return { ...manifest, songsDir, error: reason };
 	}
 	removeUnfinishedFiles(songsDir);
-	const removeLastSongs = followLastExport(join(outputDir, folder, record), songsDir, songSlots);
+	const files = openDeskFiles(outputDir, bundle);
+	const paths = songSlots.map(pathOfMix);
+	const isOutdated = (path: string) =>
+		path.startsWith(`${SONGS_DIR_NAME}/`) && !paths.some((needed) => isSameName(needed, path));
 	for (const slot of songSlots) {
 		const song = songs[slot.slotIndex];
 		if (!song) continue;
 		onSong(slot.slotIndex + 1);
-		const result = await mixSong(song, slot, songsDir, options);
+		const result = await mixSong(song, slot, { mixStem, options, files });
 		songResults.push(result);
-		removeLastSongs(result);
+		files.remove(({ path, slotIndex, songId }) => {
+			if (slotIndex === slot.slotIndex && isOutdated(path)) return true;
+			// A song that fails keeps its own mix from before, but none that another song had.
+			const isOwn = result.status !== "skipped" && songId === slot.songId;
+			return path === pathOfMix(slot) && !isOwn;
+		});
 	}
-	removeLastSongs();
+	files.remove(({ path }) => isOutdated(path));
 	const allWarnings = [...warnings, ...songResults.flatMap((song) => song.warnings)];
 	return { ...manifest, ...summarize(songResults), songsDir, warnings: allWarnings };
+}
+
+/** From the bundle's folder, as its record notes it. */
+export function pathOfMix({ filename }: Pick<SongSlot, "filename">): string {
+	return `${SONGS_DIR_NAME}/${filename}`;
 }
 
 function summarize(songs: readonly LightshowSongResult[]) {
@@ -81,15 +102,14 @@ function summarize(songs: readonly LightshowSongResult[]) {
 async function mixSong(
 	{ stems, hasOwnTimecode }: DeskSong,
 	slot: SongSlot,
-	songsDir: string,
-	options: LightshowOptions,
+	mixing: Mixing,
 ): Promise<LightshowSongResult> {
 	const { songName, filename } = slot;
 	const warnings: string[] = [];
 	if (hasOwnTimecode) {
 		warnings.push(`„${songName}" bringt eigenen Timecode mit: Im Set läuft dieser, nicht der des Slots.`);
 	}
-	const relativePath = join(SONGS, filename);
+	const relativePath = join(SONGS_DIR_NAME, filename);
 	const result = { ...slot, relativePath, warnings, ok: false, error: null, hasOwnTimecode };
 	const paths = filterPlayableStems(stems);
 	if (paths.length === 0) {
@@ -97,7 +117,7 @@ async function mixSong(
 		warnings.push(`Übersprungen: „${songName}" ${SKIPPED[skipReason]}`);
 		return { ...result, status: "skipped", skipReason, mixMeta: null, faults: [] };
 	}
-	const { mixMeta, faults } = await mixReadableStems(paths, join(songsDir, filename), options);
+	const { mixMeta, faults } = await mixReadableStems(paths, slot, mixing);
 	if (!mixMeta) {
 		return { ...result, status: "failed", mixMeta, faults, error: wordNotes(faults, "de").join("; ") };
 	}
@@ -118,12 +138,13 @@ function filterPlayableStems(stems: DeskSong["stems"]): string[] {
 /** A stem that is gone or damaged does not cost the song all others. */
 async function mixReadableStems(
 	paths: readonly string[],
-	outputPath: string,
-	options: LightshowOptions,
+	slot: SongSlot,
+	mixing: Mixing,
 ): Promise<Pick<LightshowSongResult, "mixMeta" | "faults">> {
 	if (paths.length === 0) return { mixMeta: null, faults: [] };
+	const { mixStem, options, files } = mixing;
 	try {
-		const mixMeta = await cachingMixStem(paths, outputPath, options);
+		const mixMeta = await files.write(pathOfMix(slot), slot, (path) => mixStem(paths, path, options));
 		const cutOff = paths.filter((path, place) => mixMeta.stems?.[place]?.cut_off || isCutOff(path));
 		return { mixMeta, faults: cutOff.map((path) => tell("stem_truncated", { file: basename(path) })) };
 	} catch (error) {
@@ -132,7 +153,7 @@ async function mixReadableStems(
 		}
 		const isUnreadable = (_: string, place: number) => error.places.includes(place);
 		const others = paths.filter((path, place) => !isUnreadable(path, place));
-		const { mixMeta, faults } = await mixReadableStems(others, outputPath, options);
+		const { mixMeta, faults } = await mixReadableStems(others, slot, mixing);
 		return { mixMeta, faults: [...paths.filter(isUnreadable).map(tellOfUnreadable), ...faults] };
 	}
 }

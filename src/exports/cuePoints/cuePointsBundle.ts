@@ -1,5 +1,5 @@
 import { rmSync } from "node:fs";
-import { join, relative } from "node:path";
+import { join, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { twoDigits } from "../../core/text.ts";
@@ -8,17 +8,20 @@ import { writeFileSafely } from "../../services/safeFiles.ts";
 import {
 	framesPerSecondForRate,
 	resolveLightshowSlotPlan,
+	type SlotPlan,
 	type SongSlot,
 } from "../../writers/timecode/slotPlanner.ts";
-import { readLastExport, removeOutdatedFiles, writeSideFile } from "../outdatedFiles.ts";
-import type { DeskBundle } from "../songMixes.ts";
+import { type DeskBundle, type DeskFiles, isSameName, openDeskFiles, writeSideFile } from "../deskFiles.ts";
+import { pathOfMix, SONGS_DIR_NAME } from "../songMixes.ts";
+import { copyWhole } from "../unfinishedFiles.ts";
 import type {
 	CuePointsManifest,
 	CuePointsOptions,
+	CuePointsProject,
 	CuePointsSong,
 	CuePointsSongResult,
 } from "./cuePointsRecords.ts";
-import { buildCueRows, type CueSheetInput, formatCueCsv, formatCueTab } from "./cueSheet.ts";
+import { buildCueRows, formatCueCsv, formatCueTab } from "./cueSheet.ts";
 import { buildImportGuide } from "./importGuide.ts";
 import { defaultStripeLtc } from "./ltcStriper.ts";
 
@@ -26,14 +29,12 @@ export const CUEPOINTS_BUNDLE_VERSION = 1;
 
 export const CUEPOINTS: DeskBundle = { folder: "CuePoints", record: "manifest.json" };
 
-const CUES = join(CUEPOINTS.folder, "Cues");
-
 /**
- * Writes what the cue-point tool imports beside the songs' audio: for each a sheet with a cue for every section. A
- * song that fails does not keep the others back.
+ * Writes what the cue-point tool imports: the songs' audio, and for each a sheet with a cue for every section. A song
+ * that fails does not keep the others back.
  */
 export async function exportCuePointsBundle(
-	songs: readonly CuePointsSong[],
+	{ songs }: CuePointsProject,
 	outputDir: string,
 	options: CuePointsOptions,
 ): Promise<CuePointsManifest> {
@@ -57,45 +58,46 @@ export async function exportCuePointsBundle(
 	if (slotPlan.error) return manifest;
 	manifest.slotPlan = slotPlan;
 	try {
-		makeFolder(join(outputDir, CUES));
+		makeFolder(join(outputDir, CUEPOINTS.folder, "Cues"));
+		makeFolder(join(outputDir, CUEPOINTS.folder, SONGS_DIR_NAME));
 	} catch (error) {
 		return { ...manifest, error: `Cannot create output dirs: ${errorMessage(error)}` };
 	}
-	const slotSeconds = (slotPlan.slotMinutes ?? 0) * 60;
+	const files = openDeskFiles(outputDir, CUEPOINTS);
 	for (const slot of slotPlan.songSlots) {
 		const song = songs[slot.slotIndex];
-		if (song) manifest.songs.push(await exportSong(song, slot, slotSeconds, outputDir, options));
+		if (song) manifest.songs.push(await exportSong(song, slot, { outputDir, options, slotPlan, files }));
 	}
 	manifest.ok = manifest.songs.some(({ ok }) => ok);
 	if (!manifest.ok) manifest.error = manifest.songs[0]?.error ?? null;
 
-	const manifestPath = join(outputDir, CUEPOINTS.folder, CUEPOINTS.record);
-	removeOutdatedFiles(
-		join(outputDir, CUES),
-		// With its folders, in the way of the system that wrote it.
-		readLastExport(manifestPath).songs.map(({ cueFile }) =>
-			String(cueFile).replace(/^CuePoints[\\/]Cues[\\/]/, ""),
-		),
-		slotPlan.songSlots.map((slot) => cueSheetName(slot, options.format)),
-	);
+	const paths = slotPlan.songSlots.flatMap((slot) => [pathOfMix(slot), pathOfCues(slot, options)]);
+	files.remove(({ path }) => !paths.some((needed) => isSameName(needed, path)));
 	const guidePath = join(outputDir, CUEPOINTS.folder, "README_CuePoints_Import.txt");
 	writeSideFile(guidePath, buildImportGuide(slotPlan, songs, options));
+	const manifestPath = join(outputDir, CUEPOINTS.folder, CUEPOINTS.record);
 	writeSideFile(manifestPath, JSON.stringify(manifest, null, 2));
+	files.note();
 	return manifest;
+}
+
+interface Bundling {
+	outputDir: string;
+	options: CuePointsOptions;
+	slotPlan: SlotPlan;
+	files: DeskFiles;
 }
 
 async function exportSong(
 	song: CuePointsSong,
 	slot: SongSlot,
-	slotSeconds: number,
-	outputDir: string,
-	options: CuePointsOptions,
+	bundling: Bundling,
 ): Promise<CuePointsSongResult> {
+	const { options, slotPlan, files } = bundling;
 	const { frameRate, cueType, fade, format } = options;
 	const { slotIndex, songName, tcStart } = slot;
-	const { sections, durationSeconds: songSeconds, hasOwnTimecode } = song;
-	const framesPerSecond = framesPerSecondForRate(frameRate) ?? frameRate;
-	const timing = { slot, slotSeconds, framesPerSecond, songSeconds };
+	const { sections, durationSeconds: songDurationSeconds, hasOwnTimecode } = song;
+	const timing = { slot, slotMinutes: slotPlan.slotMinutes, frameRate, songDurationSeconds };
 	const { rows, warnings } = buildCueRows({ ...timing, sections, cueType, fade });
 	if (hasOwnTimecode) warnings.push("brings its own timecode, which the set plays in place of this one");
 	const result: CuePointsSongResult = {
@@ -112,12 +114,12 @@ async function exportSong(
 		error: null,
 	};
 	try {
-		const { missing, ...audio } = await finishAudio(song, timing, options);
+		const sheet = format === "tab" ? formatCueTab(rows) : formatCueCsv(rows);
+		await files.write(pathOfCues(slot, options), slot, (path) => writeFileSafely(path, sheet));
+		result.cueFile = join(CUEPOINTS.folder, pathOfCues(slot, options));
+		const { missing, ...audio } = await deliverAudio(song, slot, bundling);
 		if (missing) warnings.push(missing);
-		else Object.assign(result, { songWav: relative(outputDir, song.programWavPath ?? ""), ...audio });
-		const cueFile = join(CUES, cueSheetName(slot, format));
-		writeFileSafely(join(outputDir, cueFile), format === "tab" ? formatCueTab(rows) : formatCueCsv(rows));
-		result.cueFile = cueFile;
+		else Object.assign(result, { songWav: join(CUEPOINTS.folder, pathOfMix(slot)), ...audio });
 		result.ok = true;
 	} catch (error) {
 		result.error = errorMessage(error);
@@ -125,28 +127,41 @@ async function exportSong(
 	return result;
 }
 
-/** The mix is where it belongs. Where its timecode has to be on it and is not, there is no audio. */
-async function finishAudio(
+/**
+ * A mix that was made in its place stays there; any other is copied. Where its timecode has to be on it and is not,
+ * there is no audio.
+ */
+async function deliverAudio(
 	{ programWavPath, durationSeconds }: CuePointsSong,
-	{ slot, slotSeconds, framesPerSecond }: Pick<CueSheetInput, "slot" | "slotSeconds" | "framesPerSecond">,
-	{ stripeLtc, ltcChannel: channel }: CuePointsOptions,
+	slot: SongSlot,
+	{ outputDir, options, slotPlan, files }: Bundling,
 ): Promise<{ missing?: string; stripeMeta?: object }> {
 	if (!programWavPath) return { missing: "no programWavPath — no track audio delivered" };
-	if (!stripeLtc) return {};
-	if (durationSeconds <= 0) return { missing: "striping skipped: durationSeconds missing/invalid" };
-	const seconds = Math.min(durationSeconds, slotSeconds);
-	const timecode = { start: slot.tcStart, fps: framesPerSecond, durationSeconds: seconds, channel };
-	try {
-		return { stripeMeta: await defaultStripeLtc(programWavPath, timecode) };
-	} catch (error) {
-		rmSync(programWavPath, { force: true });
-		return { missing: `striping failed: ${errorMessage(error)}` };
+	const { stripeLtc, ltcChannel: channel, frameRate } = options;
+	const isInPlace = resolve(programWavPath) === resolve(outputDir, CUEPOINTS.folder, pathOfMix(slot));
+	if (isInPlace && !stripeLtc) return {};
+	if (stripeLtc && !(durationSeconds > 0)) {
+		return { missing: "striping skipped: durationSeconds missing/invalid" };
 	}
+	return files.write(pathOfMix(slot), slot, async (path) => {
+		if (!isInPlace) await copyWhole(programWavPath, path);
+		if (!stripeLtc) return {};
+		const seconds = Math.min(durationSeconds, (slotPlan.slotMinutes ?? 0) * 60);
+		const fps = framesPerSecondForRate(frameRate) ?? frameRate;
+		const timecode = { start: slot.tcStart, fps, durationSeconds: seconds, channel };
+		try {
+			return { stripeMeta: await defaultStripeLtc(path, timecode) };
+		} catch (error) {
+			rmSync(path, { force: true });
+			return { missing: `striping failed: ${errorMessage(error)}` };
+		}
+	});
 }
 
-function cueSheetName(
+/** From the bundle's folder, as its record notes it. */
+function pathOfCues(
 	{ slotIndex, sanitizedSongName, tcStart }: SongSlot,
-	format: CuePointsOptions["format"],
+	{ format }: CuePointsOptions,
 ): string {
-	return `${twoDigits(slotIndex + 1)}_${sanitizedSongName}_${tcStart.filename}.${format}`;
+	return `Cues/${twoDigits(slotIndex + 1)}_${sanitizedSongName}_${tcStart.filename}.${format}`;
 }

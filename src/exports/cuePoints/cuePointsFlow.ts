@@ -2,10 +2,11 @@ import { join } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import type { DeskProject } from "../../planning/setlist/deskProject.ts";
 import type { LightshowManifest } from "../lightshow/lightshowRecords.ts";
+import { cachingMixStem } from "../mixCache.ts";
 import { MIX_PARAMS_DEFAULT } from "../mixRecords.ts";
 import { mixSongs, type TellSong } from "../songMixes.ts";
 import { CUEPOINTS, exportCuePointsBundle } from "./cuePointsBundle.ts";
-import type { CuePointsExportResult, CuePointsOptions, CuePointsSong } from "./cuePointsRecords.ts";
+import type { CuePointsExportResult, CuePointsOptions, CuePointsProject } from "./cuePointsRecords.ts";
 
 /** Mixes every song where the operator gets it, and adds the cues. Never throws. */
 export async function runCuePointsExportFlow(
@@ -25,12 +26,15 @@ export async function runCuePointsExportFlow(
 		gigloomVersion: null,
 	};
 	try {
-		const lightshow = await mixSongs(project, outputDir, CUEPOINTS, mixOptions, onSong);
+		const lightshow = await mixSongs(project, outputDir, CUEPOINTS, mixOptions, {
+			mixStem: cachingMixStem,
+			onSong,
+		});
 		if (lightshow.songResults.length === 0) {
 			return { ok: false, error: lightshow.error, cuepoints: null, lightshow };
 		}
-		const songs = buildCuePointsProjectFromMix(project, lightshow);
-		const cuepoints = await exportCuePointsBundle(songs, outputDir, options);
+		const mixed = buildCuePointsProjectFromMix(project, lightshow);
+		const cuepoints = await exportCuePointsBundle(mixed, outputDir, options);
 		return { ok: cuepoints.ok, error: cuepoints.error, cuepoints, lightshow };
 	} catch (error) {
 		return { ok: false, error: errorMessage(error), cuepoints: null, lightshow: null };
@@ -41,8 +45,8 @@ export async function runCuePointsExportFlow(
 function buildCuePointsProjectFromMix(
 	{ songs }: DeskProject,
 	{ songsDir, songResults }: LightshowManifest,
-): CuePointsSong[] {
-	return songs.map(({ id, name, sections, hasOwnTimecode, durationSeconds }, index) => {
+): CuePointsProject {
+	const mixed = songs.map(({ id, name, sections, hasOwnTimecode, durationSeconds }, index) => {
 		const mix = songResults[index];
 		return {
 			id,
@@ -53,4 +57,5 @@ function buildCuePointsProjectFromMix(
 			hasOwnTimecode,
 		};
 	});
+	return { songs: mixed };
 }

@@ -30,6 +30,10 @@ export interface CuePointsSong {
 	hasOwnTimecode: boolean;
 }
 
+export interface CuePointsProject {
+	songs: readonly CuePointsSong[];
+}
+
 export interface CuePointsSongResult {
 	slotIndex: number;
 	songName: string;

@@ -8,15 +8,13 @@ function cuesFor(sections: string[], { songSeconds = 0, slotMinutes = 60, frameR
 	const slot = plan.songSlots[song] ?? expect.fail("no slot");
 	return buildCueRows({
 		slot,
-		slotSeconds: slotMinutes * 60,
-		framesPerSecond: Math.round(frameRate),
+		slotMinutes,
+		frameRate,
 		sections: sections.map((section) => {
 			const [name = "", seconds] = section.split("@");
 			return { name, startSeconds: Number(seconds) };
 		}),
-		songSeconds,
-		cueType: "Lighting",
-		fade: "+",
+		songDurationSeconds: songSeconds,
 	});
 }
 
@@ -44,6 +42,17 @@ test("what the song's audio or timecode does not reach is named and left out", (
 	expect(late.warnings).toEqual([expect.stringMatching(/"Outro" at 900.000s .* slot \(15 min\)/)]);
 	expect(over.warnings).toEqual([expect.stringContaining("song end (900.000s)")]);
 	expect(cuesFor([])).toEqual({ rows: [], warnings: ["No sections to export"] });
+});
+
+test("a section can tell its beat and tempo in place of its seconds, and is named when it tells neither", () => {
+	const sections = [
+		{ name: "Verse", startBeat: 4, bpm: "120" },
+		{ name: "Chorus", localStartBeat: 9, bpm: 120 },
+		{ name: "Outro", startBeat: 16 },
+	];
+	const { rows, warnings } = buildCueRows({ slot: { tcStartFrames: 0 }, sections, frameRate: 25 });
+	expect(rows.map(({ timecode }) => timecode)).toEqual(["00:00:02:00", "00:00:04:00"]);
+	expect(warnings).toEqual([expect.stringContaining('"Outro"): cannot resolve start time')]);
 });
 
 test("a sheet has no field that its format could misread", () => {

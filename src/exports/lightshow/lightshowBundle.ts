@@ -3,20 +3,32 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import type { DeskProject } from "../../planning/setlist/deskProject.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
-import { type DeskBundle, mixSongs, type TellSong } from "../songMixes.ts";
+import { type DeskBundle, openDeskFiles } from "../deskFiles.ts";
+import { cachingMixStem } from "../mixCache.ts";
+import { type MixingDependencies, mixSongs, type TellSong } from "../songMixes.ts";
 import { buildInfoCsv, buildInfoJson, buildInfoTxt } from "./lightshowInfo.ts";
 import type { LightshowManifest, LightshowOptions } from "./lightshowRecords.ts";
 
 const LIGHTSHOW: DeskBundle = { folder: "Lightshow", record: "info.json" };
 
-/** Mixes every song, and lists the mixes. */
-export async function exportLightshowBundleCached(
+/** With mixes that were made before, where nothing has changed since. */
+export function exportLightshowBundleCached(
 	project: DeskProject,
 	outputDir: string,
 	options: LightshowOptions,
 	onSong: TellSong,
 ): Promise<LightshowManifest> {
-	const { summary, ...mixes } = await mixSongs(project, outputDir, LIGHTSHOW, options, onSong);
+	return exportLightshowBundle(project, outputDir, options, { mixStem: cachingMixStem, onSong });
+}
+
+/** Mixes every song, and lists the mixes. */
+export async function exportLightshowBundle(
+	project: DeskProject,
+	outputDir: string,
+	options: LightshowOptions,
+	dependencies: MixingDependencies,
+): Promise<LightshowManifest> {
+	const { summary, ...mixes } = await mixSongs(project, outputDir, LIGHTSHOW, options, dependencies);
 	if (!summary) return mixes;
 	try {
 		return { ...mixes, summary, infoFiles: writeInfoFiles(mixes, options) };
@@ -26,18 +38,20 @@ export async function exportLightshowBundleCached(
 }
 
 function writeInfoFiles(
-	{ outputDir, slotPlan, songResults, warnings }: LightshowManifest,
+	{ outputDir, slotPlan, songResults }: LightshowManifest,
 	options: LightshowOptions,
 ): LightshowManifest["infoFiles"] {
 	const folder = join(outputDir, LIGHTSHOW.folder);
-	const files = {
+	const paths = {
 		txt: join(folder, "info.txt"),
 		json: join(folder, LIGHTSHOW.record),
 		csv: join(folder, "info.csv"),
 	};
-	const about = { ...options, nowIso: nowIso(), warnings };
-	writeFileSafely(files.txt, buildInfoTxt(slotPlan, songResults, about));
-	writeFileSafely(files.json, buildInfoJson(slotPlan, songResults, about));
-	writeFileSafely(files.csv, buildInfoCsv(songResults));
-	return files;
+	const files = openDeskFiles(outputDir, LIGHTSHOW);
+	const meta = { ...options, nowIso: nowIso() };
+	writeFileSafely(paths.txt, buildInfoTxt(slotPlan, songResults, meta));
+	writeFileSafely(paths.json, buildInfoJson(slotPlan, songResults, meta));
+	files.note();
+	writeFileSafely(paths.csv, buildInfoCsv(slotPlan, songResults));
+	return paths;
 }

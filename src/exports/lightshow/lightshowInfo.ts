@@ -9,10 +9,9 @@ import type { LightshowOptions, LightshowSongResult, SkipReason } from "./lights
 
 export const LIGHTSHOW_BUNDLE_VERSION = 1;
 
-type InfoMeta = Omit<LightshowOptions, "startTcHms" | "frameRate" | "slotMinutesOverride"> & {
+interface InfoMeta extends Omit<LightshowOptions, "startTcHms" | "frameRate" | "slotMinutesOverride"> {
 	nowIso: string;
-	warnings: readonly string[];
-};
+}
 
 const SKIPPED: Record<SkipReason, string> = {
 	no_musical_stems: "nur technische Spuren",
@@ -23,8 +22,9 @@ const SKIPPED: Record<SkipReason, string> = {
 export function buildInfoTxt(
 	plan: SlotPlan,
 	songs: readonly LightshowSongResult[],
-	{ nowIso, gigloomVersion, targetSampleRate, targetBitDepth, warnings }: InfoMeta,
+	{ nowIso, gigloomVersion, targetSampleRate, targetBitDepth }: InfoMeta,
 ): string {
+	const warnings = allWarnings(plan, songs);
 	const lines = [
 		...heading("GIG LOOM — Lightshow Export", "="),
 		fact("Erstellt:", nowIso),
@@ -49,6 +49,10 @@ export function buildInfoTxt(
 		"",
 	];
 	return `${lines.join("\n")}\n`;
+}
+
+function allWarnings(plan: SlotPlan, songs: readonly LightshowSongResult[]): string[] {
+	return [...plan.warnings, ...songs.flatMap((song) => song.warnings)];
 }
 
 function heading(text: string, line: string): string[] {
@@ -81,29 +85,23 @@ function describeMix({ output_duration_seconds, stems = [], peak_after_limit_dbf
 export function buildInfoJson(
 	slotPlan: SlotPlan,
 	songs: readonly LightshowSongResult[],
-	about: InfoMeta,
+	meta: InfoMeta,
 ): string {
 	const bundleVersion = LIGHTSHOW_BUNDLE_VERSION;
-	const { nowIso: createdAt, gigloomVersion, warnings } = about;
-	const { targetSampleRate, targetBitDepth, targetPeakDbfs } = about;
+	const { nowIso: createdAt, gigloomVersion, targetSampleRate, targetBitDepth, targetPeakDbfs } = meta;
+	const warnings = allWarnings(slotPlan, songs);
 	const audio = { targetSampleRate, targetBitDepth, targetPeakDbfs };
 	const info = { bundleVersion, createdAt, gigloomVersion, slotPlan, audio, songs, warnings };
 	return `${JSON.stringify(info, null, 2)}\n`;
 }
 
-export function buildInfoCsv(songs: readonly LightshowSongResult[]): string {
-	const rows = songs.map(({ slotIndex, songName, tcStart, filename, ok, error, status, mixMeta }) => [
-		slotIndex + 1,
-		songName,
-		tcStart.hms,
-		tcStart.filename,
-		tcStart.frames,
-		mixMeta?.output_duration_seconds?.toFixed(3),
-		filename,
-		ok,
-		error,
-		status,
-	]);
+export function buildInfoCsv({ songSlots }: SlotPlan, songs: readonly LightshowSongResult[]): string {
+	const rows = songSlots.map(({ slotIndex, songName, tcStart, filename }) => {
+		const { ok, error, status, mixMeta } = songs[slotIndex] ?? {};
+		const duration = mixMeta?.output_duration_seconds?.toFixed(3);
+		const timecode = [tcStart.hms, tcStart.filename, tcStart.frames];
+		return [slotIndex + 1, songName, ...timecode, duration, filename, ok, error, status];
+	});
 	const header =
 		"song_number,song_title,tc_start_hms,tc_start_filename,tc_start_frames,duration_seconds,filename,ok,error,status";
 	return [header, ...rows.map((row) => row.map(csvEscape).join(",")), ""].join("\n");
