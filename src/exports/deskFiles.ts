@@ -51,7 +51,7 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 	const recordPath = join(folder, bundle.record);
 	let files = readWrittenFiles(folder, readText(recordPath));
 	const isOwn = (path: string) =>
-		files.some((file) => isSameName(file.path, path) && isUntouched(folder, file));
+		files.some((file) => isSameName(file.path, path) && isUntouched(folder, { ...file, path }));
 	const note = () => {
 		const text = readText(recordPath);
 		const ending = text.endsWith("\n") ? "\n" : "";
@@ -92,17 +92,13 @@ function readWrittenFiles(folder: string, text: string): WrittenFile[] {
 	if (Array.isArray(files)) return files.filter(isWrittenFile);
 	// Older exports noted neither sizes nor times, so their files count as they are.
 	const slots = recordsOf(isRecord(slotPlan) ? slotPlan.songSlots : null);
-	return recordsOf(songs).flatMap((song, index) => {
-		const { songId } = slots[index] ?? {};
-		const paths = [song.status !== "skipped" && song.relativePath, song.songWav, song.cueFile];
+	return recordsOf(songs).flatMap(({ status, relativePath, songWav, cueFile }, slotIndex) => {
+		const songId = String(slots[slotIndex]?.songId);
+		const named = [status === "skipped" ? null : relativePath, songWav, cueFile].map(String);
+		const paths = named.map((path) => path.replaceAll("\\", "/").replace(/^CuePoints\//, ""));
 		return paths
-			.map((path) =>
-				String(path)
-					.replaceAll("\\", "/")
-					.replace(/^CuePoints\//, ""),
-			)
 			.filter((path) => OWN_PATH.test(path))
-			.flatMap((path) => describeFile(folder, { path, songId: String(songId), slotIndex: index }));
+			.flatMap((path) => describeFile(folder, { path, songId, slotIndex }));
 	});
 }
 
@@ -115,7 +111,7 @@ function describeFile(
 	file: Pick<WrittenFile, "path" | "songId" | "slotIndex">,
 ): WrittenFile[] {
 	const status = statSync(join(folder, file.path), { throwIfNoEntry: false });
-	return status ? [{ ...file, size: status.size, modifiedMs: status.mtimeMs }] : [];
+	return status ? [{ ...file, size: status.size, modifiedMs: Math.round(status.mtimeMs) }] : [];
 }
 
 function isUntouched(folder: string, { path, size, modifiedMs }: WrittenFile): boolean {

@@ -193,7 +193,7 @@ async function writeEntry(archive: ZipFile, entry: Entry, target: string): Promi
 	await mkdir(targetFolder, { recursive: true });
 	const { bavail, bsize } = await statfs(targetFolder);
 	if (entry.uncompressedSize + DISK_RESERVE_BYTES > bavail * bsize) {
-		throw new Error(`ENOSPC: no space left on device, open '${target}'`);
+		throw new Error("ENOSPC: no space left on device, write");
 	}
 	const data = await openData(archive, entry);
 	const inflate = entry.isCompressed() ? createInflateRaw({ chunkSize: BLOCK_BYTES }) : new PassThrough();
