@@ -62,7 +62,8 @@ export function applySongAnalysis(
 	song.analysisStale = false;
 	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
 	const heardMeter = takeMeter(song, measured, heardBpm);
-	if (heardBpm) takeTempo(song, verdict, { bpm: heardBpm, meter: heardMeter });
+	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter } : undefined;
+	if (song.heard) takeTempo(song, verdict, song.heard);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	// A show that was rehearsed with a count keeps it.
 	song.filesCountIn = song.filesCountIn !== false && beginsWithCount(song);
@@ -102,7 +103,6 @@ function loudnessOf(song: SetlistSong, measured: readonly MeasuredStem[]): numbe
 }
 
 function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict, heard: HeardTempo): void {
-	song.heard = heard;
 	if (hasChosenTempo(song)) {
 		song.tempoAlternatives = [heard.bpm];
 		return;
