@@ -124,6 +124,22 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
 });
 
+test("a stem that is cut off is still named when another version of the program has unpacked it", () => {
+	const bass = stem("Bass.flac");
+	const whole = join(root, "Whole.flac");
+	execFileSync("ffmpeg", ["-v", "error", "-f", "lavfi", "-i", "anoisesrc=duration=2", whole]);
+	writeFileSync(bass.filePath, readFileSync(whole).subarray(0, 50_000));
+	const placeBass = () => place(bass).copies.get(bass.id) ?? expect.fail("no copy");
+	const { path } = placeBass();
+	const record = resolveWritePath(projectPath, "exported-files.json");
+	writeFileSync(
+		record,
+		JSON.stringify({ ...JSON.parse(readFileSync(record, "utf8")), audioReader: "older" }),
+	);
+	const warnings = expect.arrayContaining(["audio_data_truncated"]);
+	expect(placeBass()).toMatchObject({ path, audio: { warnings } });
+});
+
 test("a copy that somebody made longer is read anew when its source is gone", () => {
 	const drums = stem("Drums.wav");
 	const placeDrums = () => place(drums).copies.get(drums.id) ?? expect.fail("no copy");

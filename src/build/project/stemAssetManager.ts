@@ -191,7 +191,10 @@ function planCopy(
 ): PlannedStem {
 	const sourcePath = findSource(projectRoot, stem.stem.filePath);
 	const sourceVersion = versionOf(sourcePath);
-	const keptCopy = findKeptCopy(projectRoot, copies, sourcePath);
+	const lastCopy = findKeptCopy(projectRoot, copies, sourcePath);
+	// Unpacked audio does not tell whether its source was cut off, and another version of the program unpacked it.
+	const isOutdated = sourceVersion && isPackedAudio(extOf(sourcePath)) && !lastCopy?.audio;
+	const keptCopy = isOutdated ? null : lastCopy;
 	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, copies, sourcePath);
 	const target = chooseTarget(projectRoot, stem, keptCopy, taken);
 	return { ...stem, ...target, sourcePath, sourceVersion, keptCopy, likelyCopies };
