@@ -110,7 +110,9 @@ beforeAll(async () => {
 		analysisMode: "auto",
 		routingConfig: null,
 		missingStems: new Set(),
-	}).items.slice(1);
+	})
+		.items.slice(1)
+		.map(({ text }) => text);
 	const loudness = { ...DEFAULT_SETTINGS, loudnessNormalize: true, loudnessTargetLufs: -18 };
 	const { targetAlsPath, warnings, blockers } = exportShow({
 		parentFolder: folder,

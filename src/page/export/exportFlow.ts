@@ -19,7 +19,7 @@ import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { sendAppSettings } from "../settings/appSettings.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
-import { computeStatus, explainOutdatedSongs } from "./exportStatus.ts";
+import { computeStatus, findOutdated } from "./exportStatus.ts";
 
 type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes" | "missingStems">;
 
@@ -94,7 +94,7 @@ function describeResult(result: ExportResult): ExportEnd {
 		status: "done",
 		result: { projectPath, alsPath },
 		error: null,
-		notes: [...explainOutdatedSongs(state.songs), ...wordNotes(messages, getLang())],
+		notes: [...findOutdated(state.songs).map(({ text }) => text), ...wordNotes(messages, getLang())],
 		missingStems: new Set(missing).size,
 	};
 }

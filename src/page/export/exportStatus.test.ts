@@ -6,7 +6,7 @@ import {
 	type SetlistSong,
 } from "../../planning/setlist/setlistSong.ts";
 import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
-import { computeStatus, doubtsAboutHandSet } from "./exportStatus.ts";
+import { computeStatus } from "./exportStatus.ts";
 
 const song = createSetlistSong({ name: "Neon Harbour", bpm: 128, durationSeconds: 222 });
 const slot = createSetlistSong({ name: "Umbau & Ansage" });
@@ -18,6 +18,8 @@ const ready = {
 	missingStems: new Set(["/stems/Kick.wav", "/stems/Vox.m4a"]),
 } as const;
 const oneOutput = { ...createDefaultTemplateRoutingConfig(), busTracks: [], technicalTracks: [] };
+const textsFor = (...songs: SetlistSong[]) =>
+	computeStatus({ ...ready, songs }).items.map(({ text }) => text);
 
 test("the stems that the set will lack are named before the export", () => {
 	const files = "Claps,Crash,Hat,Kick,Ride,Snare,Toms".split(",");
@@ -32,8 +34,7 @@ test("the stems that the set will lack are named before the export", () => {
 		role: "Keys",
 		durationSeconds: 0,
 	};
-	const { items } = computeStatus({ ...ready, songs: [{ ...song, stems: [...stems, damaged] }] });
-	expect(items.slice(1)).toEqual([
+	expect(textsFor({ ...song, stems: [...stems, damaged] }).slice(1)).toEqual([
 		"Song “Neon Harbour”: Source file is missing: Kick.wav (Also: Vox.m4a)",
 		"Song “Neon Harbour”: “Vox.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
 		"Song “Neon Harbour”: Source file cannot be read: Pad.wav",
@@ -43,8 +44,7 @@ test("the stems that the set will lack are named before the export", () => {
 
 test("a format that cannot be read is named before anybody enters tempo and length", () => {
 	const stems = [{ id: "mix", fileName: "Mix.m4a", path: "/Mix.m4a", role: "Full Mix" }];
-	const songs = [{ ...song, bpm: null, durationSeconds: 0, stems }];
-	expect(computeStatus({ ...ready, songs }).items).toEqual([
+	expect(textsFor({ ...song, bpm: null, durationSeconds: 0, stems })).toEqual([
 		"“Neon Harbour” — set BPM & Duration",
 		"Song “Neon Harbour”: “Mix.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
 	]);
@@ -53,8 +53,8 @@ test("a format that cannot be read is named before anybody enters tempo and leng
 test("songs whose stems have changed since the analysis are named", () => {
 	const stems = [{ id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" }];
 	const heard = { ...song, stems, analysisStale: true, analysisSource: "audio" } as const;
-	const songs = [heard, { ...song, stems, analysisStale: true }, { ...heard, name: "Ballad" }];
-	expect(computeStatus({ ...ready, songs }).items.slice(1)).toEqual([
+	const setByHand = { ...song, stems, analysisStale: true };
+	expect(textsFor(heard, setByHand, { ...heard, name: "Ballad" }).slice(1)).toEqual([
 		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings levels, tempo, key and sections up to date, except what was set by hand.",
 	]);
 });
@@ -66,21 +66,20 @@ test("an overlap is doubted beside another song than the one that it was set for
 	if (!opener || !ballad || !medley || !closer) return expect.fail();
 	medley.placementGapBars = -4;
 	noteGapSet(medley, [opener, ballad, medley]);
-	const doubtsIn = (...songs: SetlistSong[]) => computeStatus({ ...ready, songs }).items.slice(1);
+	const doubtsIn = (...songs: SetlistSong[]) => textsFor(...songs).slice(1);
 	const doubt = "“Medley” begins before “Opener” ends. Check that it still fits.";
 	expect(doubtsIn(opener, ballad, medley, closer)).toEqual([]);
 	expect(doubtsIn(medley, opener, ballad, closer)).toEqual([]);
 	expect(doubtsIn(opener, medley, ballad, closer)).toEqual([doubt]);
 	const songs = [opener, medley, closer];
-	for (const { affected, confirm } of doubtsAboutHandSet(songs)) affected.forEach(confirm);
+	for (const { doubt } of computeStatus({ ...ready, songs }).items) doubt?.affected.forEach(doubt.confirm);
 	expect(doubtsIn(...songs)).toEqual([]);
 });
 
 test("a setlist that is too long for the timecode says so before the export", () => {
-	const itemsOf = (songCount: number) =>
-		computeStatus({ ...ready, songs: Array.from({ length: songCount }, () => song) }).items;
-	expect(itemsOf(92)).toHaveLength(1);
-	expect(itemsOf(93)[1]).toMatch(/^The set has no timecode/);
+	const textsForShowOf = (songCount: number) => textsFor(...Array.from({ length: songCount }, () => song));
+	expect(textsForShowOf(92)).toHaveLength(1);
+	expect(textsForShowOf(93)[1]).toMatch(/^The set has no timecode/);
 });
 
 test.each([
@@ -95,5 +94,8 @@ test.each([
 	],
 	["a whole setlist", ready, "yellow", ["Review General Settings & output routings"]],
 ])("the light for %s", (_, fields, level, items) => {
-	expect(computeStatus({ ...fields, songs: [...fields.songs] })).toMatchObject({ level, items });
+	expect(computeStatus({ ...fields, songs: [...fields.songs] })).toMatchObject({
+		level,
+		items: items.map((text) => ({ text })),
+	});
 });

@@ -23,7 +23,19 @@ import { getLang, t } from "../texts/texts.ts";
 export interface ExportStatus {
 	level: "red" | "yellow";
 	label: string;
-	items: string[];
+	items: StatusItem[];
+}
+
+export interface StatusItem {
+	text: string;
+	/** About what was set by hand, until the user changes it or finds that it still fits. */
+	doubt?: Doubt;
+}
+
+export interface Doubt {
+	affected: SetlistSong[];
+	/** To be called with each of them. */
+	confirm(song: SetlistSong): void;
 }
 
 type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig" | "missingStems"> & {
@@ -55,43 +67,39 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	return {
 		level: "yellow",
 		label: t("status.exportWithHints"),
-		items: [t("status.checkSettings"), ...explainOutdatedSongs(songs), ...wordNotes(notes, getLang())],
+		items: [
+			...inItems(t("status.checkSettings")),
+			...findOutdated(songs),
+			...inItems(...wordNotes(notes, getLang())),
+		],
 	};
 }
 
 /** The set gets their new audio, with the tempo and the sections of the old. */
-export function explainOutdatedSongs(songs: readonly SetlistSong[]): string[] {
-	const names = songs.filter(analysisIsOutdated).map(({ name }) => name);
-	const values = { songs: names.join(", "), action: t("sidebar.analyzeNew") };
-	return [
-		...(names.length > 0 ? [t("status.outdated", values)] : []),
-		...doubtsAboutHandSet(songs).map(({ text }) => text),
-	];
+export function findOutdated(songs: readonly SetlistSong[]): StatusItem[] {
+	const unheard = songs.filter(analysisIsOutdated);
+	const values = { songs: listNames(unheard), action: t("sidebar.analyzeNew") };
+	return [...(unheard.length > 0 ? [{ text: t("status.outdated", values) }] : []), ...findDoubts(songs)];
 }
 
-/** About what was set by hand, until the user changes it or finds that it still fits. */
-interface Doubt {
-	text: string;
-	affected: SetlistSong[];
-	/** To be called with each of them. */
-	confirm(song: SetlistSong): void;
-}
-
-export function doubtsAboutHandSet(songs: readonly SetlistSong[]): Doubt[] {
-	const ofStems = SET_FOR_STEMS.flatMap((what) => {
+function findDoubts(songs: readonly SetlistSong[]): StatusItem[] {
+	const ofStems = SET_FOR_STEMS.flatMap((what): StatusItem[] => {
 		const affected = songs.filter((song) => mayNoLongerFit(song, what));
-		const text = t(`status.byHand.${what}`, { songs: affected.map(({ name }) => name).join(", ") });
-		return affected.length > 0
-			? [{ text, affected, confirm: (song: SetlistSong) => noteThatItFits(song, what) }]
-			: [];
+		const text = t(`status.byHand.${what}`, { songs: listNames(affected) });
+		const confirm = (song: SetlistSong) => noteThatItFits(song, what);
+		return affected.length > 0 ? [{ text, doubt: { affected, confirm } }] : [];
 	});
-	const ofOverlaps = songs.flatMap((song) => {
+	const ofOverlaps = songs.flatMap((song): StatusItem[] => {
 		const previous = findStrangeOverlap(song, songs);
 		if (!previous) return [];
 		const text = t("status.byHand.overlap", { song: song.name, previous: previous.name });
-		return [{ text, affected: [song], confirm: () => noteGapSet(song, songs) }];
+		return [{ text, doubt: { affected: [song], confirm: () => noteGapSet(song, songs) } }];
 	});
 	return [...ofStems, ...ofOverlaps];
+}
+
+function listNames(songs: readonly SetlistSong[]): string {
+	return songs.map(({ name }) => name).join(", ");
 }
 
 function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
@@ -141,6 +149,10 @@ function missingValues({ bpm, durationSeconds }: SetlistSong): string[] {
 	];
 }
 
-function impossible(...items: string[]): ExportStatus {
-	return { level: "red", label: t("status.exportImpossible"), items };
+function impossible(...texts: string[]): ExportStatus {
+	return { level: "red", label: t("status.exportImpossible"), items: inItems(...texts) };
+}
+
+function inItems(...texts: string[]): StatusItem[] {
+	return texts.map((text) => ({ text }));
 }

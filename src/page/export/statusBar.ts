@@ -6,7 +6,7 @@ import { mutateSong } from "../song/songCommands.ts";
 import { type PageState, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { startExport } from "./exportFlow.ts";
-import { computeStatus, doubtsAboutHandSet } from "./exportStatus.ts";
+import { computeStatus, type Doubt } from "./exportStatus.ts";
 
 const TONES = { red: "bad", yellow: "warn" };
 
@@ -47,8 +47,8 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 			<p class="note">${t("status.toDo")}</p>
 			<div style="max-height: 50vh; overflow: auto">
 				${items.map(
-					(item) => html`
-						<p class="row slim"><span class="what">${item}</span>${confirmButton(state, item)}<span class="badge" style=${tone}>${tag}</span></p>
+					({ text, doubt }) => html`
+						<p class="row slim"><span class="what">${text}</span>${doubt ? confirmButton(doubt) : nothing}<span class="badge" style=${tone}>${tag}</span></p>
 					`,
 				)}
 			</div>
@@ -63,14 +63,11 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 	`;
 }
 
-/** For what was set by hand and still fits. */
-function confirmButton({ songs }: PageState, item: string): TemplateResult | typeof nothing {
-	const doubt = doubtsAboutHandSet(songs).find(({ text }) => text === item);
-	if (!doubt) return nothing;
-	const confirm = () => {
-		for (const { id } of doubt.affected) mutateSong(id, doubt.confirm);
+function confirmButton({ affected, confirm }: Doubt): TemplateResult {
+	const confirmAll = () => {
+		for (const { id } of affected) mutateSong(id, confirm);
 	};
-	return html`<button class="button" @click=${once(confirm)}>${t("grouphints.seen")}</button>`;
+	return html`<button class="button" @click=${once(confirmAll)}>${t("grouphints.seen")}</button>`;
 }
 
 function closeStatusPopover(): void {
