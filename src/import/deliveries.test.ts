@@ -113,6 +113,20 @@ test.each([
 		["Home: Home/Track 01, Home/Track 02, Home/Track 03"],
 	],
 	[
+		"stems that begin alike, and a title that ends with a number",
+		`Angels/E-Bass 200, Angels/E-Git 200, Angels/Backings 200, Angels/Klick 204,
+		Summer of 69 - E-Bass 180, Summer of 69 - Kick 180, Summer of 69 - Gesang 180`,
+		[
+			"Angels: Angels/Backings, Angels/E-Bass, Angels/E-Git",
+			"Summer of 69: Summer of 69 - E-Bass, Summer of 69 - Gesang, Summer of 69 - Kick",
+		],
+	],
+	[
+		"songs that begin alike and are equally long",
+		"The River 200, The Storm 200, The Piano 200, Home 180",
+		["Home: Home", "The Piano: The Piano", "The River: The River", "The Storm: The Storm"],
+	],
+	[
 		"titles that sound like stems",
 		"Piano Man 200, Piano Man Click 200, Count on Me 180, Drum Song 190",
 		["Count on Me: Count on Me", "Drum Song: Drum Song", "Piano Man: Piano Man"],

@@ -6,7 +6,7 @@ import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { groupBy } from "./groupBy.ts";
 import { withoutClickInside } from "./roles/clickInMusic.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
-import { type NamedStem, settleRoles, withoutExtension } from "./songs/rolesInSong.ts";
+import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
 import {
 	buildSongGroupKey,
@@ -15,7 +15,13 @@ import {
 	TECHNICAL_SONG,
 	UNKNOWN_SONG,
 } from "./songs/songDetector.ts";
-import { fileNameOf, findArchive, folderOf, type ImportedArchive } from "./songs/songFolders.ts";
+import {
+	fileNameOf,
+	findArchive,
+	folderOf,
+	type ImportedArchive,
+	withoutExtension,
+} from "./songs/songFolders.ts";
 import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songs/songGrouping.ts";
 
 export interface ImportedStem extends NamedStem, ArrangementDescription {

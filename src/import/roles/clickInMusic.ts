@@ -1,4 +1,5 @@
 import { isAudioFile } from "../../core/text.ts";
+import { withoutExtension } from "../songs/songFolders.ts";
 import { classifyStemRole } from "./stemRoleClassifier.ts";
 import { ROLE_ALIASES, WITH_WORDS } from "./stemVocabulary.ts";
 
@@ -32,7 +33,7 @@ const INSIDE = [
 export function withoutClickInside(fileName: string): string | null {
 	// "Kick + Click" are both played.
 	if (!isClick(fileName)) return null;
-	const name = isAudioFile(fileName) ? fileName.slice(0, fileName.lastIndexOf(".")) : fileName;
+	const name = isAudioFile(fileName) ? withoutExtension(fileName) : fileName;
 	const music = INSIDE.reduce(
 		(text, pattern) =>
 			text.replace(pattern, (found) => (found.split(/[^\p{L}\p{M}]+/u).some(isClick) ? "" : found)),

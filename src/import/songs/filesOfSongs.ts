@@ -1,7 +1,8 @@
 import { groupBy } from "../groupBy.ts";
 import { hasTitle, keyOf, nameKey, numberOf, titleKey } from "../roles/stemNames.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
-import { type TitlePlace, titleAtStart } from "./sharedTitles.ts";
+import type { NameWord } from "./nameWords.ts";
+import { type TitlePlace, titleAtStart, titlesWithStems } from "./sharedTitles.ts";
 import { areEquallyLong, groupByLength, isTechnical, isTechnicalWord, isWhole, type Stem } from "./stem.ts";
 
 /** What begins or ends as a click does is its song, whatever else it is called: "Home Track" and "Home Click". */
@@ -49,32 +50,34 @@ export function findSongsByLength(stems: readonly Stem[]): void {
 	const lengths = groupByLength(stems);
 	const titlesComeLast = stems.filter((stem) => stem.from > stem.start).length * 2 > stems.length;
 	if (lengths.length < 2 || titlesComeLast) return;
+	const firstWord = ({ name, start }: Stem) => name.words[start]?.key;
+	const areSongs = titlesWithStems(stems).size > 0;
 	const endings = countEndings(stems);
-	for (const together of lengths) {
-		for (const song of groupBy(together, ({ name, start }) => name.words[start]?.key).values()) {
-			const length = song.length > 1 ? titleLengthOf(song, endings) : 0;
-			if (length > 0)
-				for (const stem of song) Object.assign(stem, { from: stem.start, to: stem.start + length });
-		}
+	for (const song of lengths.flatMap((together) => [...groupBy(together, firstWord).values()])) {
+		const title = song.length > 1 ? sharedTitle(song) : [];
+		// Among songs "Kids Gtr" is one's guitar, but among stems "E-Git" is none of a song "E".
+		const isTitle = areSongs || title.some(({ key }) => wordKind(key) === "title");
+		const placed = song.map((stem) => ({ ...stem, from: stem.start, to: stem.start + title.length }));
+		// What stands behind other titles, too, is a stem: "Home Growl" and "Sky Growl".
+		const areStems = placed.filter(
+			(stem) => (endings.get(keyOf(stem.name.words.slice(stem.to))) ?? 0) > 1 || (isTitle && !isWhole(stem)),
+		);
+		// Two songs of a show may be equally long: "The River" and "The Storm".
+		if (title.length === 0 || areStems.length * 2 <= song.length) continue;
+		for (const stem of song) Object.assign(stem, { from: stem.start, to: stem.start + title.length });
 	}
 }
 
-/** How many words all of these begin with, if what follows names stems: two of a show's songs may be equally long. */
-function titleLengthOf(song: readonly Stem[], endings: ReadonlyMap<string, number>): number {
+/** The words that all of these begin with, but for those that name a stem: "Home Gtr L" and "Home Gtr R". */
+function sharedTitle(song: readonly Stem[]): NameWord[] {
 	const [first = [], ...others] = song.map(({ name, start }) => name.words.slice(start));
 	const end = first.findIndex(({ key }, index) => others.some((words) => words[index]?.key !== key));
 	const shared = end < 0 ? first : first.slice(0, end);
-	const areSides = [first, ...others].every((words) =>
+	const differInSides = [first, ...others].every((words) =>
 		words.slice(shared.length).every(({ key }) => wordKind(key) === "side"),
 	);
-	// "Home Gtr L" and "Home Gtr R"
-	const length = areSides ? shared.findLastIndex(({ key }) => wordKind(key) === "title") + 1 : shared.length;
-	// What stands behind other titles, too, is a stem: "Home Growl" and "Sky Growl".
-	const isStem = (stem: Stem) => {
-		const label = keyOf(stem.name.words.slice(stem.start + length));
-		return !isWhole({ ...stem, from: stem.start, to: stem.start + length }) || (endings.get(label) ?? 0) > 1;
-	};
-	return song.filter(isStem).length * 2 > song.length ? length : 0;
+	if (!differInSides) return shared;
+	return shared.slice(0, shared.findLastIndex(({ key }) => wordKind(key) === "title") + 1);
 }
 
 /** How many names end with the same words. */

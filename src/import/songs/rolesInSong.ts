@@ -3,6 +3,7 @@ import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../c
 import { groupBy } from "../groupBy.ts";
 import { classifyStemRole, isWholeSong, MAIN_ALONE } from "../roles/stemRoleClassifier.ts";
 import { TITLE_ALONE } from "./songDetector.ts";
+import { withoutExtension } from "./songFolders.ts";
 
 export interface NamedStem extends StemModel {
 	/** Whether its name, or that of its folder, speaks of a click besides the music. */
@@ -71,8 +72,4 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 		stem.detectedRole = stem.assignedStemSlot = "Master";
 		stem.confidence = "high";
 	}
-}
-
-export function withoutExtension(path: string): string {
-	return path.slice(0, path.lastIndexOf("."));
 }

@@ -128,13 +128,13 @@ function joinOddFolders(folders: readonly Stem[][]): void {
 	}
 }
 
-/** "Playbacks mit Klick/Home" is the song itself, unless most music, or that of this song, lies elsewhere. */
+/** "Klicks/Home" is the song itself, unless most music, or that of this song, lies elsewhere. */
 function findSongsInClickFolders(stems: readonly Stem[]): void {
 	const music = stems.filter((stem) => !isTechnical(stem));
-	const isAmongClicks = ({ folder }: Stem) =>
+	const liesInClicks = ({ folder }: Stem) =>
 		classifyStemRoleWithContext({ fileName: "", folderPath: folder.sortedBy }).technicalRole === "click";
-	const found = music.filter((stem) => hasTitle(stem) && isAmongClicks(stem));
-	const others = new Set(music.filter((stem) => !isAmongClicks(stem)).map(titleKey));
+	const found = music.filter((stem) => hasTitle(stem) && liesInClicks(stem));
+	const others = new Set(music.filter((stem) => !liesInClicks(stem)).map(titleKey));
 	const areClicks =
 		found.length * 2 <= music.length ||
 		found.some((stem) => others.has(titleKey(stem))) ||

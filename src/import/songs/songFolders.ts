@@ -55,6 +55,10 @@ export function fileNameOf(path: string): string {
 	return slashes.slice(slashes.lastIndexOf("/") + 1).normalize("NFC");
 }
 
+export function withoutExtension(path: string): string {
+	return path.slice(0, path.lastIndexOf("."));
+}
+
 /** With the last slash. */
 export function folderOf(path: string): string {
 	const slashes = slashed(path);

@@ -73,9 +73,9 @@ function areTracksOfDisc(music: readonly Stem[]): boolean {
 
 /** "Piano Man" is a title, unless "Man" has other stems, or other songs a piano. */
 function keepTitlesWhole(stems: readonly Stem[]): void {
-	const behindStems = stems.filter(
-		(stem) => stem.from > stem.start && !stem.name.words[stem.from]?.opensPart,
-	);
+	const isBehindDash = ({ name, from }: Stem) =>
+		/[-–—_]\s*$/.test(name.text.slice(0, name.words[from]?.start));
+	const behindStems = stems.filter((stem) => stem.from > stem.start && !isBehindDash(stem));
 	const names = new Set(stems.map(nameKey));
 	const titles = groupBy(stems, titleKey);
 	const labels = groupBy(behindStems, labelOf);
