@@ -223,10 +223,11 @@ const SECTION_KEYS: ReadonlyMap<string, () => void> = new Map([
 	[" ", togglePlay],
 ]);
 /** With Ctrl or Cmd, also while a name is typed. */
-const SECTION_SHORTCUTS: ReadonlyMap<string, () => void> = new Map([
+const SECTION_SHORTCUTS: ReadonlyMap<string, () => unknown> = new Map([
 	["r", focusSectionName],
 	["R", focusSectionName],
-	["z", undoEdit],
+	// A half-typed name is the last thing that was done.
+	["z", () => restoreEntry() || undoEdit()],
 ]);
 
 function editSections(event: KeyboardEvent): void {

@@ -100,6 +100,9 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	await timeline.drag(12, 13.1);
 	await timeline.drag(2, 14, 500);
 	const edited = ["8–40 Chorus 1", "40–60 Section 2", "60–72 Don't stop", ...heard.slice(2)];
+	await page.keyboard.press("Control+r");
+	await page.keyboard.type("Nobody's");
+	await page.keyboard.press("Control+z");
 	expect(await readBlocks(page)).toEqual(edited);
 	await timeline.click(14);
 	await page.keyboard.press("Backspace");

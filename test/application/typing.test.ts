@@ -139,6 +139,10 @@ test("no control takes keys and clicks that are not for it", async (context) => 
 	const { page, texts, openTab, readSong } = await openSecondSong(context);
 	const songs = page.locator(".song-name");
 	const loop = page.getByLabel(`${texts["aset.loop"]}: Refrain`);
+	// Its lines push the tabs away from under the pointer
+	const longName = "Eis am Stiel".repeat(12);
+	await page.getByRole("heading").getByTitle(texts["detail.rename"]).click();
+	await page.keyboard.type(longName);
 	await openTab("tab.ableton");
 	await loop.dblclick();
 	await page.keyboard.type("4");
@@ -149,7 +153,7 @@ test("no control takes keys and clicks that are not for it", async (context) => 
 	const drums = page.getByRole("slider", { name: "Drums" });
 	await drums.focus();
 	await page.keyboard.press("Control+ArrowUp");
-	await expect.poll(() => songs.allInnerTexts(), SOON).toEqual(["Eis", "Feuer"]);
+	await expect.poll(() => songs.allInnerTexts(), SOON).toEqual([longName, "Feuer"]);
 	expect(await drums.inputValue()).toBe("-3");
 	await openTab("tab.ableton");
 	expect(await loop.inputValue()).toBe("4");

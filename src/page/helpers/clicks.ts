@@ -1,6 +1,8 @@
 /** What the first of several quick clicks has hit. */
 let first: Element | null = null;
 let isStray = false;
+/** What waits until the pointer is released; null while nothing is pressed. */
+let waiting: (() => void)[] | null = null;
 
 /**
  * The clicks after it are for the same control. When it has gone, or a dialog has come over it, they would hit
@@ -10,6 +12,28 @@ export function watchClicks(): void {
 	addEventListener("mousedown", dropStrayClick, true);
 	addEventListener("click", dropStrayClick, true);
 	document.addEventListener("keydown", pressOnce);
+	addEventListener("pointerdown", notePress, true);
+	addEventListener("pointerup", letGo, true);
+	addEventListener("pointercancel", letGo, true);
+}
+
+/** For what moves the page under the pointer: a press on one control and its release on another are no click. */
+export function afterClick(act: () => void): void {
+	if (waiting) waiting.push(act);
+	else act();
+}
+
+function notePress(): void {
+	waiting = [];
+}
+
+function letGo(): void {
+	const acts = waiting ?? [];
+	waiting = null;
+	// The click itself comes right after this event.
+	setTimeout(() => {
+		for (const act of acts) act();
+	});
 }
 
 /** To be asked by what follows the pointer itself, at its release. */

@@ -3,6 +3,7 @@ import { createRef, ref } from "lit-html/directives/ref.js";
 import type { HelpKey } from "../help/helpMode.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
+import { afterClick } from "./clicks.ts";
 import { leaveByKey } from "./controls.ts";
 import { hasLeft } from "./entries.ts";
 
@@ -33,7 +34,7 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 	return html`
 		<input
 			class="title"
-			style="max-width: 100%; field-sizing: content"
+			style="field-sizing: content"
 			aria-label=${t("detail.rename")}
 			value=${name}
 			${ref(field)}
@@ -45,7 +46,8 @@ function nameField(name: string, rename: (name: string) => void): TemplateResult
 }
 
 function close({ currentTarget }: Event): void {
-	if (currentTarget && hasLeft(currentTarget)) update({ isRenaming: false });
+	// The name can have more lines than its field.
+	if (currentTarget && hasLeft(currentTarget)) afterClick(() => update({ isRenaming: false }));
 }
 
 function closeByKey(event: KeyboardEvent): void {
