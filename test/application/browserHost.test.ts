@@ -157,8 +157,10 @@ describe("the open window", () => {
 		const { page } = application;
 		const place = page.evaluate(() => window.gigLoom?.selectProjectLocation());
 		const path = page.getByRole("textbox", { name: "Path" });
-		await path.fill(join(home, "Shows"));
-		await path.press("Enter");
+		for (const entry of [home, "Shows"]) {
+			await path.fill(entry);
+			await path.press("Enter");
+		}
 		await page.getByRole("button", { name: "Make Folder" }).click();
 		await page.locator(".chooser").getByRole("button", { name: "Open Folder" }).click();
 		expect(await place).toMatchObject({ ok: true, path: join(home, "Shows") });

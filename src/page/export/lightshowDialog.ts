@@ -65,7 +65,7 @@ function openStep(wizard: LightshowWizardState): TemplateResult {
 				class="button primary"
 				?disabled=${!canProceedFromStep(wizard) || (error !== null && !isLast)}
 				${ref(focusWhenShown)}
-				@click=${isLast ? once(exportLightshow) : () => moveBy(1)}
+				@click=${once(isLast ? exportLightshow : () => moveBy(1))}
 			>
 				${t(isLast ? "light.export" : "light.next")}
 			</button>

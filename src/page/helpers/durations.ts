@@ -10,11 +10,11 @@ export function fmtDuration(seconds: number): string {
 	return [...parts, twoDigits(whole % 60)].join(":");
 }
 
-/** Reads "3:42", "1:02:05" and plain seconds. Null when there is no duration in it. */
+/** Reads "3:42", "1:02:05" and plain seconds; an empty entry is 0. Null when it is no duration. */
 export function parseDurationInput(entry: string): number | null {
 	const parts = entry.split(":").map((part) => Number(part));
 	if (parts.some((part) => !(part >= 0 && part < Number.POSITIVE_INFINITY))) return null;
-	return parts.reduce((seconds, part) => seconds * 60 + part, 0) || null;
+	return parts.reduce((seconds, part) => seconds * 60 + part, 0);
 }
 
 export function totalDuration(songs: readonly SetlistSong[]): number {

@@ -24,9 +24,9 @@ test("a section's option is stored at its own start, and nobody else's changes",
 	setSectionCue(1, "");
 	setSectionCue(7, "verse");
 	expect(activeSong()).toMatchObject({ sectionCues: { "34.0": "solo" }, sectionCueLeads: {} });
-	const loops = ["3,5", "20", "-2", "x"].map((entry) => {
+	const loops = ["3,5", "20", "4x", "-2", ""].map((entry) => {
 		setAsetLoop(0, entry);
 		return activeSong()?.sectionLoops?.["0.0"];
 	});
-	expect(loops).toEqual([4, 16, undefined, undefined]);
+	expect(loops).toEqual([4, 16, 16, undefined, undefined]);
 });

@@ -53,5 +53,6 @@ export function setSectionCue(index: number, cueId: string): void {
 
 /** How often a section plays in all; 0 leaves it as it is. */
 export function setAsetLoop(index: number, entry: string): void {
-	setSectionOption("sectionLoops", index, enteredWhole(entry, 0, 16));
+	const loops = enteredWhole(entry, 0, 16);
+	if (loops !== null) setSectionOption("sectionLoops", index, loops);
 }

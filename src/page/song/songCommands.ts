@@ -91,8 +91,10 @@ export function updateTimeSig(numerator: string, denominator: string): void {
 
 /** No stem is cut off. */
 export function setDuration(entry: string): void {
+	const entered = parseDurationInput(entry);
+	if (entered === null) return;
 	mutateActiveSong((song) => {
-		song.durationSeconds = Math.max(parseDurationInput(entry) ?? 0, longestStemSeconds(song));
+		song.durationSeconds = Math.max(entered, longestStemSeconds(song));
 	});
 }
 

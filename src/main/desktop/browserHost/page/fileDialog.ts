@@ -59,7 +59,12 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 		}
 
 		function enter(path: string, look = disk.listFolder): void {
-			entering = showFolder(path, look);
+			entering = entering.then(() => showFolder(fullPath(path), look));
+		}
+
+		/** A name alone is meant in the folder that is shown. */
+		function fullPath(path: string): string {
+			return /^([\\/]|[a-z]:)/i.test(path) ? path : `${listing.path}/${path}`;
 		}
 
 		async function showFolder(path: string, look: Disk["listFolder"]): Promise<void> {
