@@ -48,7 +48,7 @@ def mix():
         "output_path": options.output,
         "output_duration_seconds": output.frames / options.rate,
         "stems": [
-            {"path": stem.name, "duration_seconds": stem.tell() / stem.samplerate, "cut_off": is_cut_off(stem)}
+            {"path": stem.path, "duration_seconds": stem.frames_read / stem.samplerate, "cut_off": is_cut_off(stem)}
             for stem in stems
         ],
         "limiter_engaged": limiter.lowest_gain_db < 0,
@@ -80,7 +80,7 @@ def sum_of(stems, rate, faults):
 
 def sound_of(stem, faults):
     """A damaged stem falls silent, and the others go on: further ones can be damaged near their end."""
-    with noting_fault(stem.name, faults):
+    with noting_fault(stem.path, faults):
         yield from read_stereo(stem)
 
 

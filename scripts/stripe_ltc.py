@@ -36,7 +36,7 @@ def stripe():
         "ok": True,
         "output_path": options.output,
         "output_duration_seconds": output.frames / rate,
-        "ltc_duration_seconds": timecode.frames / timecode.samplerate,
+        "ltc_duration_seconds": timecode.frames_read / timecode.samplerate,
     }
 
 

@@ -77,13 +77,13 @@ describe("mix and timecode", () => {
 	});
 
 	it("unpacks stems at their full length: lossless ones bit for bit, others without the encoder's silence", () => {
-		const sound = new Tape(3.7, 44100).add(sine(440, 0.5));
+		const sound = new Tape(8.7, 44100).add(sine(440, 0.5));
 		const stem = save("stem.wav", sound.toWav());
 		for (const packed of ["flac", "mp3", "ogg"].map((type) => pathOf(`stem.${type}`))) {
-			execFileSync("ffmpeg", ["-v", "error", "-i", stem, packed]);
+			execFileSync("ffmpeg", ["-v", "error", "-i", stem, "-q:a", "4", packed]);
 			const output = `${packed}.wav`;
 			const reply = engine("unpack_stem.py", ["--input", packed, "--output", output]);
-			expect(reply).toMatchObject({ ok: true, output_duration_seconds: 3.7, cut_off: false });
+			expect(reply).toMatchObject({ ok: true, output_duration_seconds: 8.7, cut_off: false });
 			const [samples, original] = [samplesOf(output), samplesOf(stem)];
 			expect(samples).toHaveLength(original.length);
 			const difference = highestOf(samples.map((sample, index) => sample - (original[index] ?? 0)));
@@ -112,6 +112,34 @@ describe("mix and timecode", () => {
 			]);
 		},
 	);
+
+	it("plays MP3 files to their end that do not tell their length, or only that of their first part", () => {
+		const stem = save(
+			"quiet start.wav",
+			new Tape(10, 44100).add(sine(440, 0.001)).add(noise(0.3), 3).toWav(),
+		);
+		const [whole, untold, stereo] = [[], ["-write_xing", "0"], ["-ac", "2"]].map((options, index) => {
+			const path = pathOf(`part ${index}.mp3`);
+			execFileSync("ffmpeg", ["-v", "error", "-i", stem, "-q:a", "4", ...options, path]);
+			return readFileSync(path);
+		}) as [Buffer, Buffer, Buffer];
+		const files: [parts: Buffer[], seconds: number, cutOff: boolean][] = [
+			[[whole], 10, false],
+			[[untold], 10, false],
+			[[untold, Buffer.alloc(70_000), untold], 20, false],
+			[[whole, whole], 20, false],
+			[[whole, stereo], 10, true],
+		];
+		const [told, guessed] = files.map(([parts, seconds, cutOff], index) => {
+			const [input, output] = [save(`${index}.mp3`, Buffer.concat(parts)), pathOf(`${index}.wav`)];
+			const reply = engine("unpack_stem.py", ["--input", input, "--output", output]);
+			expect([Math.round(reply.output_duration_seconds), reply.cut_off]).toEqual([seconds, cutOff]);
+			return samplesOf(output);
+		}) as [Int32Array, Int32Array];
+		// Only the first file tells how much silence the encoder has put before the sound.
+		const difference = told.map((sample, index) => sample - (guessed[index + 1105] ?? 0));
+		expect(highestOf(difference) / 2 ** 31).toBeLessThan(1e-6);
+	});
 
 	it("names all stems that it cannot read, and leaves no mix behind", () => {
 		const good = save("good.wav", new Tape(20, 44100).add(noise(0.1)).toWav());

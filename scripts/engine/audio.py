@@ -10,6 +10,8 @@ from time import monotonic, sleep
 import numpy as np
 import soundfile
 
+from .mp3 import Mp3Frames, tells_length
+
 # Linux takes freed memory back at once, and clearing it again for every block costs as much as the work.
 # After one large piece the allocator keeps what it has.
 np.empty(31 * 2**20, np.uint8)
@@ -28,9 +30,28 @@ PATIENCE_SECONDS, PAUSE_SECONDS = 5, 0.05
 NO_SOUND = np.zeros((0, 2), np.float32)
 
 
+class AudioFile(soundfile.SoundFile):
+    """Is read from start to end: wherever the library goes to a place in an MP3 file, sound can be missing."""
+
+    def __init__(self, path):
+        super().__init__(path)
+        self.path, self.frames_read, self.expected_frames = path, 0, self.frames
+        if self.format == "MP3" and not tells_length(path):
+            mp3 = Mp3Frames(path)
+            if mp3.samples > 0:
+                self.close()
+                super().__init__(mp3)
+            # The library leaves out the encoder's silence, or has only a guess, which is too long.
+            self.expected_frames = min(mp3.samples, self.frames)
+
+    def seekable(self):
+        """Otherwise it would go to the place where it is, before and after every block."""
+        return False
+
+
 def open_audio(path):
     open(path, "rb").close()  # Tells why a file cannot be opened; the library does not.
-    audio = soundfile.SoundFile(path)
+    audio = AudioFile(path)
     if not 2000 <= audio.samplerate <= 768000:
         audio.close()
         raise ValueError(f"{path} is damaged: it cannot have {audio.samplerate} samples a second.")
@@ -43,14 +64,14 @@ def read_blocks(audio):
         if not highest_peak(block) < HIGHEST_PEAK:
             block = np.nan_to_num(block, nan=0, posinf=0, neginf=0)
             if highest_peak(block) > HIGHEST_PEAK:
-                raise ValueError(f"{audio.name} holds no audio.")
+                raise ValueError(f"{audio.path} holds no audio.")
         yield block
 
 
 def read_to_end(audio):
     """A copy that broke off ends before the file says so; the library's own blocks would repeat the last one there."""
-    while True:
-        start = audio.tell()
+    is_decodable = True
+    while is_decodable:
         block = np.empty((BLOCK_SECONDS * audio.samplerate, audio.channels), np.float32)
         try:
             block = audio.read(out=block)
@@ -58,20 +79,19 @@ def read_to_end(audio):
             # Where FLAC breaks off, the library fails, but has decoded all that came before.
             if audio.format != "FLAC" or audio.tell() <= 0:
                 raise
-            yield block[: audio.tell() - start]
-            return
+            is_decodable = False
+            block = block[: audio.tell() - audio.frames_read]
         if len(block) == 0:
             return
+        audio.frames_read += len(block)
         yield block
 
 
 def is_cut_off(audio):
     """Whether a copy broke off, once it is read to its end. The application knows it of WAV and AIFF files itself."""
     if audio.format == "OGG":
-        return not ends_with_page(audio.name)
-    if audio.format == "MP3" and not tells_length(audio.name):
-        return False
-    return audio.frames - audio.tell() > MOST_PADDING_SECONDS * audio.samplerate
+        return not ends_with_page(audio.path)
+    return audio.expected_frames - audio.frames_read > MOST_PADDING_SECONDS * audio.samplerate
 
 
 def ends_with_page(path):
@@ -82,16 +102,6 @@ def ends_with_page(path):
     head = page[:OGG_PAGE_HEAD]
     count = head[-1] if len(head) == OGG_PAGE_HEAD else 0
     return count > 0 and len(page) >= OGG_PAGE_HEAD + count + sum(page[OGG_PAGE_HEAD : OGG_PAGE_HEAD + count])
-
-
-def tells_length(path):
-    """Without the encoder's note in its first frame, the length of an MP3 file is a guess by its size."""
-    with open(path, "rb") as file:
-        tag = file.read(10)
-        if tag.startswith(b"ID3"):
-            file.seek(10 + sum(byte << shift for byte, shift in zip(tag[6:], (21, 14, 7, 0))))
-        frame = file.read(200)
-    return b"Xing" in frame or b"Info" in frame
 
 
 def highest_peak(samples):
