@@ -1,14 +1,11 @@
-import { readFileSync } from "node:fs";
-import { dirname } from "node:path";
-import { getResolvedAudioScriptPath } from "../analysis/engine/audioEngineSubprocess.ts";
+import { digestOfEngine } from "../analysis/engine/engineDigest.ts";
 import type { AudioOut } from "../analysis/engine/engineRecords.ts";
 import type { DeepAnalysisGroup } from "../analysis/stems/engineResults.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import { isRecord } from "../core/isRecord.ts";
 import { logger } from "../core/logger.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
-import { listFilesInFolder, writeJson } from "../import/projectFs.ts";
-import { sha256 } from "../services/digest.ts";
+import { writeJson } from "../import/projectFs.ts";
 import { readProjectRecord } from "../services/projectFiles.ts";
 import type { StemCopy } from "./project/stemAssetManager.ts";
 
@@ -66,11 +63,4 @@ function renameResults(reply: AudioOut, from: readonly string[], to: readonly st
 function isComplete({ ok, results = {}, deepSkipped }: AudioOut): boolean {
 	const isHeard = Object.values(results).every(({ ok }) => ok !== false);
 	return ok === true && isHeard && deepSkipped !== "insufficient_memory";
-}
-
-/** Another version of it hears other things. */
-function digestOfEngine(): string {
-	const folder = dirname(getResolvedAudioScriptPath());
-	const scripts = listFilesInFolder(folder).filter(({ name }) => name.endsWith(".py"));
-	return sha256(scripts.map(({ path }) => readFileSync(path, "utf8")).join("\n"));
 }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { stat, statfs } from "node:fs/promises";
 import { join } from "node:path";
+import { digestOfEngine } from "../analysis/engine/engineDigest.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import { getAppConfig } from "../services/applicationPaths.ts";
 import { versionIn } from "../services/fileVersion.ts";
@@ -24,8 +25,8 @@ const FREE_BYTES = 4 * 1024 ** 3;
 
 /**
  * Finished mixes of songs, so that none is made twice: the page plays them, and the exports for the lighting
- * desk copy them. A mix is named after its stems as they lie on the disk, and notes their numbers there, so a
- * changed stem never meets an old one.
+ * desk copy them. A mix is named after its stems as they lie on the disk, and notes their numbers there and its
+ * engine, so a changed stem never meets an old one, nor a mended engine the faults of the last.
  */
 export function mixCacheDir(): string {
 	const folder = join(getAppConfig().userDataPath, "mix-cache");
@@ -40,11 +41,14 @@ export function mixCachePathsFor(key: string): { wav: string; json: string } {
 
 interface CachedMix {
 	key: string;
-	/** On the disk, and when it last saw them change: stems that were exchanged can have all else in common. */
-	stemNumbers: string;
+	/**
+	 * The engine, and the stems' numbers on the disk with the times when it last saw them change: stems that were
+	 * exchanged can have all else in common.
+	 */
+	madeFrom: string;
 }
 
-/** Queued or running, by key and numbers. */
+/** Queued or running, by key and what they are made from. */
 const premixes = new Map<string, Promise<PremixResult>>();
 /** One after another, which leaves the machine to the analysis and the page. */
 let lastPremix: Promise<unknown> = Promise.resolve();
@@ -60,7 +64,7 @@ export async function premixMaster({ stemPaths, params }: PremixRequest): Promis
 	} catch (error) {
 		return { ok: false, error: `stat_failed: ${errorMessage(error)}` };
 	}
-	const id = `${mix.key} ${mix.stemNumbers}`;
+	const id = `${mix.key} ${mix.madeFrom}`;
 	const found = findPremix(mix) ?? premixes.get(id);
 	if (found) return found;
 	const premix = lastPremix
@@ -122,7 +126,10 @@ async function describeMix(stemPaths: readonly string[], params: MixParamsInput)
 	const stems = versions.map(({ path, modifiedMs, size }) => ({ path, mtime: Math.round(modifiedMs), size }));
 	return {
 		key: mixCacheKey(stems, params),
-		stemNumbers: versions.map(({ fileNumber, changedMs }) => `${fileNumber}-${changedMs}`).join(" "),
+		madeFrom: [
+			digestOfEngine(),
+			...versions.map(({ fileNumber, changedMs }) => `${fileNumber}-${changedMs}`),
+		].join(" "),
 	};
 }
 
@@ -159,18 +166,18 @@ async function mixIntoCache(
 }
 
 /** Null when there is none of these very stems; throws when it is damaged. */
-function readEntry({ key, stemNumbers }: CachedMix): MixMeta | null {
+function readEntry({ key, madeFrom }: CachedMix): MixMeta | null {
 	const { wav, json } = mixCachePathsFor(key);
 	if (!existsSync(wav) || !existsSync(json)) return null;
 	const entry: unknown = JSON.parse(readFileSync(json, "utf8"));
 	if (!isMixMeta(entry)) throw new Error(`${json} describes no mix.`);
-	const { stem_numbers, ...mixMeta } = entry;
-	return stem_numbers === stemNumbers ? mixMeta : null;
+	const { made_from, ...mixMeta } = entry;
+	return made_from === madeFrom ? mixMeta : null;
 }
 
-function writeEntry({ key, stemNumbers }: CachedMix, reply: MixMeta): void {
+function writeEntry({ key, madeFrom }: CachedMix, reply: MixMeta): void {
 	const { wav, json } = mixCachePathsFor(key);
-	writeFileSafely(json, JSON.stringify({ ...reply, output_path: wav, stem_numbers: stemNumbers }));
+	writeFileSafely(json, JSON.stringify({ ...reply, output_path: wav, made_from: madeFrom }));
 }
 
 /** Also what is left of a mix that the end of the program cut off. */

@@ -26,8 +26,8 @@ export interface MixMeta {
 	limiter_gain_linear?: number;
 	/** The file is a copy of an earlier mix. */
 	cache_hit?: boolean;
-	/** The stems' files on their disk; only in the cache. */
-	stem_numbers?: string;
+	/** The engine and the stems' files on their disk; only in the cache. */
+	made_from?: string;
 }
 
 export interface PremixRequest {

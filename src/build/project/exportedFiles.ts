@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { basename, join, relative, resolve, sep } from "node:path";
+import { digestOfEngine } from "../../analysis/engine/engineDigest.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
@@ -114,7 +115,7 @@ function noteExportedFiles(projectPath: string, files: Partial<ExportedFiles>): 
 }
 
 function digestOfAudioReader(): string {
-	return sha256File(workerScript("stemCopy"));
+	return `${sha256File(workerScript("stemCopy"))} ${digestOfEngine()}`;
 }
 
 function isKeptCopy(value: unknown): value is KeptCopy {
