@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import { sectionOption } from "../../core/sections/sectionFlags.ts";
 import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
-import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { clickInShow, hasIntroCue, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { CUE_SOUNDS } from "../../writers/cues/cuePads.ts";
 import { optionRow, picker, switchButton } from "../helpers/controls.ts";
 import type { PageState } from "../store.ts";
@@ -69,7 +69,8 @@ function clickRows(song: SetlistSong, { songs, project }: PageState): TemplateRe
 	];
 }
 
-function introRow({ introCue = true }: SetlistSong, ableSet: boolean): TemplateResult {
+function introRow(song: SetlistSong, ableSet: boolean): TemplateResult {
+	const introCue = hasIntroCue(song);
 	return optionRow(
 		t("click.intro.name"),
 		ableSet ? t("click.intro.ableSet") : t("click.intro.desc"),

@@ -98,6 +98,13 @@ test("a song that joins the one before is not counted in, unless the user wants 
 	expect(setlist.songs.map(({ click }) => click?.countIn)).toEqual(["1", "0", "1", "0", "1"]);
 });
 
+test("nobody is led into the bars in which the files count in, unless the user wants it", () => {
+	const bought = { filesCountIn: true };
+	expect(onlySong(bought)).toMatchObject({ introCue: false, click: { countIn: "0" } });
+	const wanted = { ...bought, introCue: true, click: { countIn: "1" } };
+	expect(onlySong(wanted)).toMatchObject({ introCue: true, click: { countIn: "1" } });
+});
+
 test("without the automatic mix, only faders that the user moved leave 0 dB", () => {
 	const levels = [{ volumeDbSource: "auto" }, { volumeDbSource: "manual" }] as const;
 	const stems = levels.map((level, index) => {

@@ -10,7 +10,13 @@ import {
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
-import { clickInShow, type SetlistSong, type SetlistStem, type SongOptions } from "./setlistSong.ts";
+import {
+	clickInShow,
+	hasIntroCue,
+	type SetlistSong,
+	type SetlistStem,
+	type SongOptions,
+} from "./setlistSong.ts";
 import { levelInShow, muteOf, silentStems } from "./songMix.ts";
 import { musicStems } from "./songsToAnalyse.ts";
 
@@ -78,7 +84,7 @@ function buildSongModel(
 		clickOffsetSeconds: song.clickOffsetSeconds,
 		placementGapBars: song.placementGapBars ?? null,
 		click: clickInShow(song, { hasPrevious, songGapBars }),
-		introCue: song.introCue ?? true,
+		introCue: hasIntroCue(song),
 		sectionCues: song.sectionCues ?? {},
 		sectionLoops: song.sectionLoops ?? {},
 		sectionPause: song.sectionPause ?? {},

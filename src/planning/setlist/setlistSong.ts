@@ -157,6 +157,11 @@ export function clickInShow(
 	return { ...DEFAULT_CLICK, ...((!hasRoom || filesCountIn) && { countIn: "0" }), ...click };
 }
 
+/** After "Intro", everybody comes in with the next bar. Where the files count in, the music begins later. */
+export function hasIntroCue({ introCue, filesCountIn }: Pick<SetlistSong, "introCue" | "filesCountIn">) {
+	return introCue ?? !filesCountIn;
+}
+
 export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong {
 	return {
 		id: makeId("song"),

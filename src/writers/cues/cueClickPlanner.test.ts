@@ -117,13 +117,13 @@ test("sections of a song in 6/8 are announced on its bar lines and counted on it
 });
 
 test.each([
-	["after a pause, with as much of the count as fits", {}, ["101 verse", "104 3", "105.5 4", "107 chorus"]],
+	["in the bar of its count after a pause", {}, ["104 verse", "105.5 4", "107 chorus"]],
 	[
-		"in the last bars of a song that it joins",
+		"in the last four bars of a song that it joins",
 		{ gapBarsBefore: 0, countInBars: 0 },
 		["24 verse", "37 2", "38 3", "39 4", "40 chorus"],
 	],
-])("the first section of a song in 6/8 is announced four bars ahead %s", (_, place, heard) => {
+])("the first section of a song in 6/8 is announced %s", (_, place, heard) => {
 	const song = {
 		...place,
 		meter: "6/8",
@@ -193,9 +193,11 @@ test("no name is heard before the section before it has begun, also between song
 		gapBarsBefore: 0,
 		countInBars: 0,
 	};
-	// Three bars lie before the bridge and before the next song.
-	const { cues } = plan([song, next]);
-	expect(cues.join()).toBe("-4 intro,0 build,16 verse,24 chorus,48 bridge,64 outro,76 solo");
+	// Three bars lie before the bridge and before the songs that follow.
+	const { cues } = plan([song, next, { durationSeconds: 6 }, next]);
+	expect(cues.join()).toBe(
+		"-4 intro,0 build,16 verse,24 chorus,48 bridge,64 outro,76 solo,544 intro,556 solo",
+	);
 });
 
 test("the first short bars of a song in 6/8 have room for the names of their sections", () => {

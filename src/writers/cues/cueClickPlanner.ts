@@ -97,7 +97,7 @@ function planSong(
 	// In short bars, a name can have no free place: it tells more than a number.
 	const counts = allCounts.filter((note) => isFree(note) && !names.some(({ beat }) => beat === note.beat));
 	const repeats = planLoopRepeatNotes(song, countin).filter(isFree);
-	const intro = ableSet ? [] : planIntroCue(song, cueById);
+	const intro = ableSet ? [] : planIntroCue(song, cueById, names);
 	const cues = [...names, ...intro].filter(isFree);
 	const cueClip = clipAround(`Cues — ${title}`, 6, ableSet ? [...counts, ...cues] : cues);
 	return {

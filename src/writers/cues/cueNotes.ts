@@ -97,7 +97,7 @@ function planLeadIn(
 	if (!previous || startBeat > previous.place.stopBeat) {
 		return { grid, countsFrom: startBeat, cuesFrom: startBeat };
 	}
-	const cuesFrom = lastNamedBeat(previous.sections) ?? previous.place.startBeat;
+	const cuesFrom = lastNamedBeat(previous.sections) ?? previous.place.contentStartBeat;
 	if (startBeat < contentStartBeat) return { grid, countsFrom: startBeat, cuesFrom };
 	return { grid: previous.grid, countsFrom: previous.place.startBeat, cuesFrom };
 }
@@ -213,10 +213,15 @@ function countBeats({ pulseBeats, pulsesPerBar }: PulseGrid): number {
 	return (pulsesPerBar < 3 ? 4 : pulsesPerBar) * pulseBeats;
 }
 
-/** "Intro, 2, 3, 4". */
-export function planIntroCue({ place, settings, leadIn }: CuePlanSong, words: Words): CueNote[] {
-	if (settings.introCue === false) return [];
-	return say(words, "intro", place.contentStartBeat - countBeats(leadIn.grid));
+/** "Intro, 2, 3, 4", unless the count begins with the name of the first section. */
+export function planIntroCue(
+	{ place: { contentStartBeat }, settings, leadIn }: CuePlanSong,
+	words: Words,
+	sectionNames: readonly CueNote[],
+): CueNote[] {
+	const introBeat = contentStartBeat - countBeats(leadIn.grid);
+	const isNamed = sectionNames.some(({ beat }) => beat >= introBeat && beat < contentStartBeat);
+	return settings.introCue === false || isNamed ? [] : say(words, "intro", introBeat);
 }
 
 /** The name of each section, one bar or four bars before it, or right before its count. */
@@ -233,9 +238,10 @@ function cueBeatOf(
 	const cueBeat = isFirst ? aheadBeat : Math.max(contentStartBeat, aheadBeat);
 	const hasRoom = hasLongLead ? cueBeat >= cuesFrom : !isFirst || startBeat === contentStartBeat;
 	if (hasRoom) return cueBeat;
-	// On the free beat before the numbers.
+	// On the free beat before the numbers or, in short bars, in place of one.
 	const beforeCount = beat - countBeats(grid);
-	return isFirst ? beforeCount : Math.max(cuesFrom, beforeCount);
+	// A song that follows a gap without a count has no beat for it.
+	return cuesFrom < beat ? Math.max(cuesFrom, beforeCount) : beforeCount;
 }
 
 /** "Repeat, 2, 3, 4" in the last bar of every looped section. */
