@@ -155,6 +155,34 @@ test("what is the user's own, or was changed since, is never lost", async () => 
 	await exportCuePoints(target, [song("Other", [{}]), song("Ansage", [{}])]);
 	expect(readdirSync(at("Songs"))).toEqual(["Ansage_02-00-00-00.wav", "Other_01-00-00-00.wav"]);
 	expect(backups().toSorted()).toEqual(["mastered", "recorded by the user", "with better cues"]);
+
+	await exportCuePoints(target, [song("other", [{}])]);
+	expect(readdirSync(at("Songs"))).toEqual(["other_01-00-00-00.wav"]);
+});
+
+test("what tells of the songs can be the user's, too", async () => {
+	const target = temporaryFolder(onTestFinished);
+	const lists = ["Lightshow/info.txt", "Lightshow/info.csv", "CuePoints/README_CuePoints_Import.txt"];
+	const records = ["Lightshow/info.json", "CuePoints/manifest.json"];
+	const exportBoth = async () => {
+		await exportLightshow(target, [song("Intro", [])]);
+		await exportCuePoints(target, [song("Intro", [])]);
+	};
+	const backups = () => {
+		return ["Lightshow", "CuePoints"].flatMap((name) => {
+			const folder = join(target, name, "Backups");
+			return readdirSync(folder).map((file) => readFileSync(join(folder, file), "utf8"));
+		});
+	};
+	for (const name of ["Lightshow", "CuePoints"]) mkdirSync(join(target, name));
+	for (const path of [...lists, ...records])
+		writeFileSync(join(target, path), `"${path} of another program"`);
+	await exportBoth();
+	await exportBoth();
+	expect(backups()).toHaveLength(5);
+	for (const path of lists) writeFileSync(join(target, path), "with the operator's notes");
+	await exportBoth();
+	expect(backups().filter((text) => text === "with the operator's notes")).toHaveLength(3);
 });
 
 test("the files of an export that noted no sizes make room for the next one", async () => {
@@ -164,12 +192,8 @@ test("the files of an export that noted no sizes make room for the next one", as
 	writeFileSync(record, JSON.stringify({ ...JSON.parse(readFileSync(record, "utf8")), files: undefined }));
 	writeFileSync(join(target, "Lightshow/Songs/Ansage_02-00-00-00.wav"), "recorded by the user");
 	await exportLightshow(target, [song("Other", [{}])]);
-	expect(readdirSync(join(target, "Lightshow")).toSorted()).toEqual([
-		"Songs",
-		"info.csv",
-		"info.json",
-		"info.txt",
-	]);
+	const backups = readdirSync(join(target, "Lightshow/Backups"));
+	expect(backups.filter((name) => name.endsWith(".wav"))).toEqual([]);
 	const songs = ["Ansage_02-00-00-00.wav", "Other_01-00-00-00.wav"];
 	expect(readdirSync(join(target, "Lightshow/Songs"))).toEqual(songs);
 });

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../core/isRecord.ts";
+import { versionOf } from "../services/fileVersion.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { moveToBackups } from "../writers/setBackups.ts";
 import type { SongSlot } from "../writers/timecode/slotPlanner.ts";
@@ -16,12 +17,15 @@ export interface DeskBundle {
 interface WrittenFile {
 	/** From the bundle's folder, with "/" on every system. */
 	path: string;
-	/** Its song, and the place of that in the setlist. */
-	songId: string;
-	slotIndex: number;
-	size: number;
+	/** Its song, and the place of that in the setlist; null for what tells of all songs. */
+	songId: string | null;
+	slotIndex: number | null;
+	/** Null when nobody noted it. */
+	size: number | null;
 	modifiedMs: number;
 }
+
+type FileOfSong = Pick<WrittenFile, "path" | "songId" | "slotIndex">;
 
 /**
  * The files of a bundle that exports wrote. All others are the user's, and so are these once they were changed: what
@@ -31,74 +35,91 @@ export interface DeskFiles {
 	/** What has the file's name and is the user's goes to "Backups", and is back when `make` throws. */
 	write<Result>(
 		path: string,
-		song: Pick<SongSlot, "songId" | "slotIndex">,
+		song: Pick<SongSlot, "songId" | "slotIndex"> | null,
 		make: (wholePath: string) => Result | Promise<Result>,
 	): Promise<Result>;
+	/** Some disks do not tell "Intro" from "intro", and write "é" in another way. */
+	isSame(path: string, otherPath: string): boolean;
 	/** What was changed goes to "Backups". */
 	remove(isOutdated: (file: WrittenFile) => boolean): void;
-	/** To be called when the record's own contents are written. */
-	note(): void;
+	/** With these contents, and the list of files. */
+	writeRecord(contents: string): void;
 }
 
 /** Sticks keep times in steps of two seconds. */
 const TIME_STEP_MS = 2000;
 
-/** Anybody can have changed the record. What the exports write ends in its timecode. */
-const OWN_PATH = /^(?:Songs|Cues)\/[^/\\]+_\d\d(?:-\d\d){3}\.\w+$/;
+/** Anybody can have changed the record. What the exports write for a song ends in its timecode. */
+const OWN_PATH = /^(?:(?:Songs|Cues)\/[^/\\]+_\d\d(?:-\d\d){3}\.\w+|info\.\w+|README_\w+\.txt)$/;
 
 export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles {
 	const folder = join(outputDir, bundle.folder);
 	const recordPath = join(folder, bundle.record);
-	let files = readWrittenFiles(folder, readText(recordPath));
+	const text = readText(recordPath);
+	if (text !== "" && !isOfExport(text)) moveToBackups(folder, recordPath);
+	let files = readWrittenFiles(folder, text);
+	const isSame = (path: string, otherPath: string) => {
+		if (path === otherPath) return true;
+		const [one, other] = [path, otherPath].map((each) => versionOf(join(folder, each))?.fileNumber);
+		return one !== undefined && one === other && nameOnDisk(path) === nameOnDisk(otherPath);
+	};
 	const isOwn = (path: string) =>
-		files.some((file) => isSameName(file.path, path) && isUntouched(folder, { ...file, path }));
-	const note = () => {
-		const text = readText(recordPath);
-		const ending = text.endsWith("\n") ? "\n" : "";
-		writeSideFile(recordPath, JSON.stringify({ ...parseRecord(text), files }, null, 2) + ending);
+		files.some((file) => isSame(file.path, path) && isUntouched(folder, { ...file, path }));
+	const writeRecord = (contents: string) => {
+		const ending = contents.endsWith("\n") ? "\n" : "";
+		writeFileSafely(recordPath, JSON.stringify({ ...parseRecord(contents), files }, null, 2) + ending);
 	};
 	return {
-		async write(path, { songId, slotIndex }, make) {
+		async write(path, song, make) {
 			const wholePath = join(folder, path);
 			const backup = existsSync(wholePath) && !isOwn(path) ? moveToBackups(folder, wholePath) : null;
 			try {
 				const result = await make(wholePath);
-				const others = files.filter((file) => file.path !== path);
+				const others = files.filter((file) => !isSame(file.path, path));
+				const { songId = null, slotIndex = null } = song ?? {};
 				files = [...others, ...describeFile(folder, { path, songId, slotIndex })];
 				// An export that is cut off has to leave word of what it wrote.
-				note();
+				await tryToWrite(() => writeRecord(readText(recordPath)));
 				return result;
 			} catch (error) {
 				if (backup) renameSafely(backup, wholePath);
 				throw error;
 			}
 		},
+		isSame,
 		remove(isOutdated) {
 			for (const file of files.filter(isOutdated)) removeOwnFile(folder, file);
 			files = files.filter(({ path }) => existsSync(join(folder, path)));
 		},
-		note,
+		writeRecord,
 	};
 }
 
-/** Some disks do not tell "Intro" from "intro", and write "é" in another way. */
-export function isSameName(one: string, other: string): boolean {
-	const nameOnDisk = (name: string) => name.normalize("NFC").toLowerCase();
-	return nameOnDisk(one) === nameOnDisk(other);
+function nameOnDisk(name: string): string {
+	return name.normalize("NFC").toLowerCase();
+}
+
+/** Not a file of the user's that has the record's name. */
+function isOfExport(text: string): boolean {
+	const { files, slotPlan } = parseRecord(text);
+	return isRecord(slotPlan) || (Array.isArray(files) && files.some(isWrittenFile));
 }
 
 function readWrittenFiles(folder: string, text: string): WrittenFile[] {
 	const { files, songs, slotPlan } = parseRecord(text);
 	if (Array.isArray(files)) return files.filter(isWrittenFile);
-	// Older exports noted neither sizes nor times, so their files count as they are.
+	// Older exports noted neither sizes nor times. Their audio counts as it is, for a disk may hold no second copy.
 	const slots = recordsOf(isRecord(slotPlan) ? slotPlan.songSlots : null);
 	return recordsOf(songs).flatMap(({ status, relativePath, songWav, cueFile }, slotIndex) => {
 		const songId = String(slots[slotIndex]?.songId);
-		const named = [status === "skipped" ? null : relativePath, songWav, cueFile].map(String);
-		const paths = named.map((path) => path.replaceAll("\\", "/").replace(/^CuePoints\//, ""));
-		return paths
-			.filter((path) => OWN_PATH.test(path))
-			.flatMap((path) => describeFile(folder, { path, songId, slotIndex }));
+		const describe = (path: unknown) => {
+			const ownPath = String(path)
+				.replaceAll("\\", "/")
+				.replace(/^CuePoints\//, "");
+			return OWN_PATH.test(ownPath) ? describeFile(folder, { path: ownPath, songId, slotIndex }) : [];
+		};
+		const mixes = [status === "skipped" ? null : relativePath, songWav].flatMap(describe);
+		return [...mixes, ...describe(cueFile).map((file) => ({ ...file, size: null }))];
 	});
 }
 
@@ -106,10 +127,7 @@ function isWrittenFile(file: unknown): file is WrittenFile {
 	return isRecord(file) && typeof file.path === "string" && OWN_PATH.test(file.path);
 }
 
-function describeFile(
-	folder: string,
-	file: Pick<WrittenFile, "path" | "songId" | "slotIndex">,
-): WrittenFile[] {
+function describeFile(folder: string, file: FileOfSong): WrittenFile[] {
 	const status = statSync(join(folder, file.path), { throwIfNoEntry: false });
 	return status ? [{ ...file, size: status.size, modifiedMs: Math.round(status.mtimeMs) }] : [];
 }
@@ -151,11 +169,11 @@ function recordsOf(list: unknown): Record<string, unknown>[] {
 	return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
-/** The songs serve without it. */
-export function writeSideFile(path: string, text: string): void {
+/** For what the songs serve without: the operator still has all that the desk takes. */
+export async function tryToWrite(write: () => unknown): Promise<void> {
 	try {
-		writeFileSafely(path, text);
+		await write();
 	} catch {
-		// The operator still has all that the desk takes.
+		// The next export tries again.
 	}
 }

@@ -7,7 +7,7 @@ import { makeFolder } from "../import/projectFs.ts";
 import type { DeskProject, DeskSong } from "../planning/setlist/deskProject.ts";
 import { resolveLightshowSlotPlan, type SongSlot } from "../writers/timecode/slotPlanner.ts";
 import { UnreadableStems } from "./audioScript.ts";
-import { type DeskBundle, type DeskFiles, isSameName, openDeskFiles } from "./deskFiles.ts";
+import { type DeskBundle, type DeskFiles, openDeskFiles } from "./deskFiles.ts";
 import type {
 	LightshowManifest,
 	LightshowOptions,
@@ -66,7 +66,7 @@ export async function mixSongs(
 	const files = openDeskFiles(outputDir, bundle);
 	const paths = songSlots.map(pathOfMix);
 	const isOutdated = (path: string) =>
-		path.startsWith(`${SONGS_DIR_NAME}/`) && !paths.some((needed) => isSameName(needed, path));
+		path.startsWith(`${SONGS_DIR_NAME}/`) && !paths.some((needed) => files.isSame(needed, path));
 	for (const slot of songSlots) {
 		const song = songs[slot.slotIndex];
 		if (!song) continue;

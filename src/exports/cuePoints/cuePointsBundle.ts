@@ -11,7 +11,7 @@ import {
 	type SlotPlan,
 	type SongSlot,
 } from "../../writers/timecode/slotPlanner.ts";
-import { type DeskBundle, type DeskFiles, isSameName, openDeskFiles, writeSideFile } from "../deskFiles.ts";
+import { type DeskBundle, type DeskFiles, openDeskFiles, tryToWrite } from "../deskFiles.ts";
 import { pathOfMix, SONGS_DIR_NAME } from "../songMixes.ts";
 import { copyWhole } from "../unfinishedFiles.ts";
 import type {
@@ -28,6 +28,7 @@ import { defaultStripeLtc } from "./ltcStriper.ts";
 export const CUEPOINTS_BUNDLE_VERSION = 1;
 
 export const CUEPOINTS: DeskBundle = { folder: "CuePoints", record: "manifest.json" };
+const IMPORT_GUIDE = "README_CuePoints_Import.txt";
 
 /**
  * Writes what the cue-point tool imports: the songs' audio, and for each a sheet with a cue for every section. A song
@@ -71,13 +72,12 @@ export async function exportCuePointsBundle(
 	manifest.ok = manifest.songs.some(({ ok }) => ok);
 	if (!manifest.ok) manifest.error = manifest.songs[0]?.error ?? null;
 
-	const paths = slotPlan.songSlots.flatMap((slot) => [pathOfMix(slot), pathOfCues(slot, options)]);
-	files.remove(({ path }) => !paths.some((needed) => isSameName(needed, path)));
-	const guidePath = join(outputDir, CUEPOINTS.folder, "README_CuePoints_Import.txt");
-	writeSideFile(guidePath, buildImportGuide(slotPlan, songs, options));
-	const manifestPath = join(outputDir, CUEPOINTS.folder, CUEPOINTS.record);
-	writeSideFile(manifestPath, JSON.stringify(manifest, null, 2));
-	files.note();
+	const songPaths = slotPlan.songSlots.flatMap((slot) => [pathOfMix(slot), pathOfCues(slot, options)]);
+	const paths = [IMPORT_GUIDE, ...songPaths];
+	files.remove(({ path }) => !paths.some((needed) => files.isSame(needed, path)));
+	const guide = buildImportGuide(slotPlan, songs, options);
+	await tryToWrite(() => files.write(IMPORT_GUIDE, null, (path) => writeFileSafely(path, guide)));
+	await tryToWrite(() => files.writeRecord(JSON.stringify(manifest, null, 2)));
 	return manifest;
 }
 

@@ -31,27 +31,25 @@ export async function exportLightshowBundle(
 	const { summary, ...mixes } = await mixSongs(project, outputDir, LIGHTSHOW, options, dependencies);
 	if (!summary) return mixes;
 	try {
-		return { ...mixes, summary, infoFiles: writeInfoFiles(mixes, options) };
+		return { ...mixes, summary, infoFiles: await writeInfoFiles(mixes, options) };
 	} catch (error) {
 		return { ...mixes, ok: false, error: `Failed to write info files: ${errorMessage(error)}` };
 	}
 }
 
-function writeInfoFiles(
+async function writeInfoFiles(
 	{ outputDir, slotPlan, songResults }: LightshowManifest,
 	options: LightshowOptions,
-): LightshowManifest["infoFiles"] {
-	const folder = join(outputDir, LIGHTSHOW.folder);
-	const paths = {
-		txt: join(folder, "info.txt"),
-		json: join(folder, LIGHTSHOW.record),
-		csv: join(folder, "info.csv"),
-	};
+): Promise<LightshowManifest["infoFiles"]> {
 	const files = openDeskFiles(outputDir, LIGHTSHOW);
 	const meta = { ...options, nowIso: nowIso() };
-	writeFileSafely(paths.txt, buildInfoTxt(slotPlan, songResults, meta));
-	writeFileSafely(paths.json, buildInfoJson(slotPlan, songResults, meta));
-	files.note();
-	writeFileSafely(paths.csv, buildInfoCsv(slotPlan, songResults));
-	return paths;
+	const write = (name: string, text: string) =>
+		files.write(name, null, (path) => {
+			writeFileSafely(path, text);
+			return path;
+		});
+	const txt = await write("info.txt", buildInfoTxt(slotPlan, songResults, meta));
+	files.writeRecord(buildInfoJson(slotPlan, songResults, meta));
+	const csv = await write("info.csv", buildInfoCsv(slotPlan, songResults));
+	return { txt, json: join(outputDir, LIGHTSHOW.folder, LIGHTSHOW.record), csv };
 }
