@@ -14,6 +14,13 @@ test("taps give the tempo of their series, which a pause ends", () => {
 	expect(tempos).toEqual([90, 120, 120, 120, 300]);
 });
 
+test("taps on the two beats of six eighths give the quarters that the set counts", () => {
+	const song = createSetlistSong({ id: "song", timeSignature: "6/8" });
+	update({ songs: [song], activeSongId: "song" });
+	for (const time of [30_000, 31_000, 32_000]) tapTempo(time);
+	expect(activeSong()?.bpm).toBe(90);
+});
+
 test("a tempo that is offered keeps its decimals, but no more than it had", () => {
 	chooseTempo(63.99 + 1);
 	expect(activeSong()?.bpm).toBe(64.99);

@@ -5,7 +5,7 @@ import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { numberField } from "../helpers/controls.ts";
 import { t } from "../texts/texts.ts";
-import { chooseTempo, setBpm, updateTimeSig } from "./songCommands.ts";
+import { activeSong, chooseTempo, setBpm, updateTimeSig } from "./songCommands.ts";
 
 /** For the tempo, so that the page does not move when it is deleted. */
 const ONE_LINE = "height: 1.1em";
@@ -123,5 +123,10 @@ export function tapTempo(nowMs: number): void {
 	taps = [...taps.filter((time) => nowMs - time < LONGEST_PAUSE_MS), nowMs];
 	const [first = nowMs] = taps;
 	const meanMs = (nowMs - first) / (taps.length - 1);
-	if (meanMs > 0) setBpm(String(Math.round(60_000 / meanMs)));
+	const song = activeSong();
+	if (!song || !(meanMs > 0)) return;
+	// Whoever taps along with six eighths taps the two beats that one feels.
+	const bpm = 60_000 / meanMs;
+	const { timeSignature } = song;
+	setBpm(String(Math.round(inQuarters(bpm, { heard: { bpm, meter: "4/4" }, timeSignature }))));
 }
