@@ -197,13 +197,13 @@ test("tracks on which another show plays along are named, and stay as they are",
 	writeFileSync(ownSet, packAlsXml(template));
 	await fill({ writeLtcTimecode: true });
 	const lastYear = readAlsXml(join(tour, "Tour.als"));
-	const renamed = ["DRUMS", "LTC Timecode"].reduce(
+	const renamed = ["DRUMS", "LTC Timecode", "Guide +GUIDE"].reduce(
 		(xml, name) => xml.replaceAll(`Value="${name}"`, `Value="Our ${name}"`),
 		lastYear,
 	);
 	writeFileSync(ownSet, packAlsXml(renamed));
 	const projectPath = exportSongs("Reunion", ["1 Other"]);
-	const tracks = "Our DRUMS/Drums 1, Our LTC Timecode";
+	const tracks = "12 CUE/Our Guide +GUIDE, Our DRUMS/Drums 1, Our LTC Timecode";
 	const warning = wordMessage(tell("other_show_plays", { tracks }), "en");
 	expect(await fill({ projectPath })).toMatchObject({ warnings: expect.arrayContaining([warning]) });
 	expect(readShow(join(projectPath, "Reunion.als"))).toMatchObject({

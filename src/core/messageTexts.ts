@@ -278,8 +278,8 @@ export const MESSAGE_TEXTS = {
 		en: "The set lacks the audio track “{lane}” in the group “{group}”, and so all that it should play. Add a track of that name there.",
 	},
 	other_show_plays: {
-		de: "Auf diesen Spuren spielen noch Stems oder Timecode einer Show: {tracks}. Was nicht zur neuen Show gehört, dort löschen.",
-		en: "Stems or timecode of a show still play on these tracks: {tracks}. Delete there what is no part of the new show.",
+		de: "Auf diesen Spuren spielen noch Stems, Timecode, Click oder Ansagen einer Show: {tracks}. Was nicht zur neuen Show gehört, dort löschen.",
+		en: "Stems, timecode, click or cues of a show still play on these tracks: {tracks}. Delete there what is no part of the new show.",
 	},
 	cue_sounds_missing: {
 		de: "Click und Ansagen sind unvollständig: {sounds} fehlt. GigLoom neu installieren.",

@@ -1,10 +1,10 @@
 import { ROLE_LANES } from "../analysis/stems/roleLanes.ts";
 import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
-import { decodeXml, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
+import { decodeXml, findTagBlock, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, readGroupNames, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
 import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
-import { readAudioClips, removeClips } from "../writers/clips/trackClips.ts";
+import { removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { findTrackByPath } from "../writers/trackPaths.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
@@ -19,8 +19,9 @@ const SHOW_TRACKS = [
 	CONTROL_TRACKS.loopMarkers,
 ];
 
-/** What exports copy and make. */
-const SAMPLE_OF_SHOW = /<(?:Relative)?Path Value="(?:[^"]*\/)?Samples\/(?:Imported\/Stems|Generated)\//;
+/** What exports copy and make: stems, timecode, and the sounds of click and cues. */
+const SAMPLE_OF_SHOW =
+	/<(?:Relative)?Path Value="(?:[^"]*\/)?Samples\/(?:Imported\/(?:Stems|GigLoomCues)|Generated)\//;
 
 export interface FormerShow {
 	/** The cuts after which nothing of it plays on, also on tracks that the new show does not use. */
@@ -52,8 +53,10 @@ export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: It
 	};
 }
 
-function playsShow(track: TrackEntry): boolean {
-	return track.type === "AudioTrack" && readAudioClips(track).some(({ xml }) => SAMPLE_OF_SHOW.test(xml));
+/** An audio clip names its sample; a MIDI clip plays what the track's rack holds. */
+function playsShow({ xml }: TrackEntry): boolean {
+	const arrangement = findTagBlock(xml, "ArrangerAutomation")?.content ?? "";
+	return SAMPLE_OF_SHOW.test(arrangement.includes("<MidiClip ") ? xml : arrangement);
 }
 
 /** Levels and mutes follow the songs. The automation of everything else is the user's. */
