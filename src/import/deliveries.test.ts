@@ -127,6 +127,48 @@ test.each([
 		["Home: Home", "The Piano: The Piano", "The River: The River", "The Storm: The Storm"],
 	],
 	[
+		"playbacks with and without a click in other languages",
+		"La Mer (avec clic) 200, La Mer (sans clic) 200, Volver con click 180, Volver sin click 180",
+		["La Mer: La Mer (sans clic)", "Volver: Volver sin click"],
+	],
+	[
+		"versions of one song",
+		"Home 200, Home (Live) 231, Home (Remix) 260, Home (Acoustic) 187",
+		[
+			"Home (Acoustic): Home (Acoustic)",
+			"Home (Live): Home (Live)",
+			"Home (Remix): Home (Remix)",
+			"Home: Home",
+		],
+	],
+	[
+		"medleys that are equally long",
+		`Medley 1 - Drums 200, Medley 1 - Bass 200, Medley 2 - Drums 200, Medley 2 - Bass 200,
+		Home - Drums 180, Home - Bass 180`,
+		[
+			"Home: Home - Bass, Home - Drums",
+			"Medley 1: Medley 1 - Bass, Medley 1 - Drums",
+			"Medley 2: Medley 2 - Bass, Medley 2 - Drums",
+		],
+	],
+	[
+		"finished songs called like numbers and stems, among the stems of others",
+		`505 200, 22 231, Strings 187, Home - Drums 180, Home - Bass 180, Home - Keys 180,
+		Sky - Drums 210, Sky - Bass 210, Sky - Keys 210`,
+		[
+			"22: 22",
+			"505: 505",
+			"Home: Home - Bass, Home - Drums, Home - Keys",
+			"Sky: Sky - Bass, Sky - Drums, Sky - Keys",
+			"Strings: Strings",
+		],
+	],
+	[
+		"songs that end alike and begin like stems",
+		"Piano Man 200, Tambourine Man 180, Rocket Man 231, Home 187",
+		["Home: Home", "Piano Man: Piano Man", "Rocket Man: Rocket Man", "Tambourine Man: Tambourine Man"],
+	],
+	[
 		"titles that sound like stems",
 		"Piano Man 200, Piano Man Click 200, Count on Me 180, Drum Song 190",
 		["Count on Me: Count on Me", "Drum Song: Drum Song", "Piano Man: Piano Man"],

@@ -57,7 +57,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
-		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiere,
+		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiera, tastiere,
 		toetsen, archi, strijkers, cordas`,
 	),
 	alias(
@@ -112,7 +112,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 
 /** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
 export const WITH_WORDS = wordList("mit, with, w, inkl, incl, inklusive, including, con, com, met, avec");
-export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, senza, zonder, sans");
+export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, sin, senza, zonder, sans");
 
 export const SECTION_WORDS: ReadonlySet<string> = new Set(
 	wordList(
@@ -130,7 +130,7 @@ const DETAILS = wordList(
 	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
 	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
-	part, custom, mastered, remastered, unmastered, with, without, no, mit, ohne, drummer, schlagzeuger, trommler,
+	part, custom, mastered, remastered, unmastered, drummer, schlagzeuger, trommler,
 	batteur, batterista, baterista, gitarrist, bassist, keyboarder, iem, ear, ears, monitor`,
 );
 
@@ -180,6 +180,8 @@ const ROLE_WORDS = new Set([...ROLE_NAMES].filter((name) => !name.includes(" "))
 const SIDE_WORDS = new Set([
 	...[...ROLE_NAMES].filter((name) => name.includes(" ")).flatMap((name) => name.split(" ")),
 	...DETAILS,
+	...WITH_WORDS,
+	...WITHOUT_WORDS,
 	...SECTION_WORDS,
 ]);
 

@@ -1,6 +1,6 @@
 import { groupBy } from "../groupBy.ts";
 import { hasTitle, keyOf, nameKey, numberOf, titleKey } from "../roles/stemNames.ts";
-import { wordKind } from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import { type TitlePlace, titleAtStart, titlesWithStems } from "./sharedTitles.ts";
 import { areEquallyLong, groupByLength, isTechnical, isTechnicalWord, isWhole, type Stem } from "./stem.ts";
@@ -54,6 +54,8 @@ export function findSongsByLength(stems: readonly Stem[]): void {
 	const areSongs = titlesWithStems(stems).size > 0;
 	const endings = countEndings(stems);
 	for (const song of lengths.flatMap((together) => [...groupBy(together, firstWord).values()])) {
+		// "Medley 1 - Kick" and "Medley 2 - Kick"
+		if (titlesWithStems(song).size > 1) continue;
 		const title = song.length > 1 ? sharedTitle(song) : [];
 		// Among songs "Kids Gtr" is one's guitar, but among stems "E-Git" is none of a song "E".
 		const isTitle = areSongs || title.some(({ key }) => wordKind(key) === "title");
@@ -72,7 +74,9 @@ export function findSongsByLength(stems: readonly Stem[]): void {
 function sharedTitle(song: readonly Stem[]): NameWord[] {
 	const [first = [], ...others] = song.map(({ name, start }) => name.words.slice(start));
 	const end = first.findIndex(({ key }, index) => others.some((words) => words[index]?.key !== key));
-	const shared = end < 0 ? first : first.slice(0, end);
+	const alike = end < 0 ? first : first.slice(0, end);
+	// "Home Stems Growl" and "Home Stems Zap"
+	const shared = alike.slice(0, alike.findLastIndex(({ key }) => !CONTAINER_WORDS.has(key)) + 1);
 	const differInSides = [first, ...others].every((words) =>
 		words.slice(shared.length).every(({ key }) => wordKind(key) === "side"),
 	);

@@ -33,6 +33,8 @@ const TEMPO = "\\d{2,3}(?:[.,]\\d+)?";
 /** What a number without "BPM" must be to count as a tempo. */
 const BARE_TEMPO = "(?:[6-9]\\d|1\\d\\d)";
 const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
+/** "Angels in Eb" */
+const IN = "(?:in\\s)?";
 const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
@@ -66,7 +68,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	{
 		kind: "key",
 		pattern: new RegExp(
-			`(?<=.)${apart("[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)")}`,
+			`(?<=.)${apart(`${IN}[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)`)}`,
 			"giu",
 		),
 	},
@@ -79,7 +81,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 		),
 	},
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
-	{ kind: "key", pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(KEY)}(?!\\sI\\b)`, "gu") },
+	{ kind: "key", pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(IN + KEY)}(?!\\sI\\b)`, "gu") },
 	{ kind: "key", pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
 	// A single letter, a Camelot code or a bare number is a key or a tempo only beside the other.
 	{ kind: "key", pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|${CAMELOT})`)}`, "gu") },
@@ -162,7 +164,8 @@ function blankOf(name: string): RegExp {
 	// "TheRavens_BurnItDown_Kick" has capitals for that, and parts between its underscores.
 	if (/^[\d_]*\p{Lu}\p{Ll}+\p{Lu}\p{L}*_/u.test(name)) return /(?!)/;
 	if (name.includes("_")) return /_/g;
-	return name.split("-").length > 2 ? /-/g : /\.(?!\d)/g;
+	// "S.O.S"
+	return name.split("-").length > 2 ? /-/g : /(?<!(?<!\p{L})\p{L})\.(?!\d)/gu;
 }
 
 /** Some words of a name as a person would write them: with their punctuation, without underscores. */

@@ -72,7 +72,7 @@ export function detectSongs(
 	const namesakes = groupBy(stems, nameKey);
 	for (const inFolder of folders.values()) {
 		const music = inFolder.filter((stem) => !isTechnical(stem));
-		const isOneSong = areEquallyLong(music);
+		const isOneSong = music.length > 1 && areEquallyLong(music);
 		// A name that other songs have too is a stem, however odd it is; beside real stems one other is enough.
 		const hasStems = isOneSong || music.filter((stem) => !hasTitle(stem)).length * 4 >= music.length;
 		const isStem = (stem: Stem) => {

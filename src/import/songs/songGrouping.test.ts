@@ -52,6 +52,7 @@ test.each<[string, ExactSongGroup[]]>([
 			group("Unbekannter Song", "LV", 180, "Stems (1).zip"),
 		],
 	],
+	["one song of two evenings", [group("home", "Drums LV"), group("home", "Drums Bass", 230, "Encore")]],
 	["short sounds", [group("home", "Drums", 4.99), group("sky", "LV", 4.99)]],
 ])("keeps apart %s", (_, groups) => {
 	expect(stage0MergeGroups(groups).map(({ songName }) => songName)).toEqual(groups.map(({ name }) => name));

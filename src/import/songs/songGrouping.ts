@@ -50,6 +50,8 @@ export const DURATION_RESCUE_TOLERANCE_MS = 20;
 export const MIN_RESCUE_DURATION_SEC = 5;
 export const DURATION_CONFIRM_TOLERANCE_MS = 150;
 const BOILERPLATE_SHARE = 0.6;
+/** By which a mix may outlast the stems of its song. */
+const LONGEST_TAIL_SECONDS = 5;
 
 /** Joins groups of one song whose names are spelled differently. */
 export function stage0MergeGroups<Stem extends GroupedStem>(
@@ -61,6 +63,8 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	const songs = joinAlike(groups, (a, b) => {
 		if (a.folder !== b.folder && withoutNumbers(a.name) !== withoutNumbers(b.name)) return false;
 		if (a.version !== b.version || areBothComplete(a, b)) return false;
+		// One song may come in several folders; that of another evening has other lengths.
+		if (a.folder !== b.folder && haveOtherLengths(a.stems, b.stems)) return false;
 		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
 		const areNamedAlike =
 			a.folder === b.folder
@@ -143,6 +147,15 @@ function areBothComplete(a: ExactSongGroup, b: ExactSongGroup): boolean {
 	if (!rolesA || !rolesB) return false;
 	const shared = [...rolesA].filter((role) => rolesB.has(role)).length;
 	return shared >= 3 || (shared === rolesA.size && shared === rolesB.size);
+}
+
+function haveOtherLengths(a: readonly GroupedStem[], b: readonly GroupedStem[]): boolean {
+	const [lengthsA = [], lengthsB = []] = [a, b].map((stems) =>
+		stems.map(({ durationSeconds }) => durationSeconds).filter((seconds) => seconds > 0),
+	);
+	const isNearB = (seconds: number) =>
+		lengthsB.some((other) => Math.abs(other - seconds) <= LONGEST_TAIL_SECONDS);
+	return lengthsA.length > 0 && lengthsB.length > 0 && !lengthsA.some(isNearB);
 }
 
 /** Equal length alone joins nothing: songs of a show are often cut to the same length. */

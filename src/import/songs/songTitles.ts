@@ -38,7 +38,8 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 
 	const write = (title: SongTitle): WrittenTitle => {
 		const own = partsOf(title).filter((part) => !isArtist(part));
-		const isTitle = own.some(hasTitleWord) || (own.length > 0 && titles.size > 3);
+		// "Home (Live)" and "Home (Remix)" are no songs of "Home".
+		const isTitle = !isInBrackets(title, own) && (own.some(hasTitleWord) || titles.size > 3);
 		const words = isTitle ? own.flat() : [...title.words];
 		const bpm = numbersAreTempos && endsWithTempo(title) ? words.pop() : undefined;
 		if (title.number && !numbersCount && !isTrackNumber(title)) words.unshift(title.number);
@@ -79,6 +80,10 @@ function partsOf({ words }: SongTitle): NameWord[][] {
 	return [...groupBy(words, (word) => (word.opensPart ? ++part : part)).values()];
 }
 
+function isInBrackets({ name }: SongTitle, parts: readonly NameWord[][]): boolean {
+	return parts.every(([first]) => /[([]\s*$/.test(name.text.slice(0, first?.start)));
+}
+
 function hasTitleWord(part: readonly NameWord[]): boolean {
 	return part.some(({ key }) => wordKind(key) === "title");
 }
@@ -87,10 +92,10 @@ function endsWithTempo({ words }: SongTitle): boolean {
 	return words.length > 1 && /^(?:[6-9]\d|1\d\d)$/.test(words.at(-1)?.key ?? "");
 }
 
-/** Written as one: "01 Home", "1. Home", "1.5 Solo", "1 - Home". */
+/** Written as one: "01 Home", "1. Home", "1.5 Solo", "1-02 Home", "1 - Home". */
 function isTrackNumber({ name, number, words }: SongTitle): boolean {
 	if (!number) return false;
 	return (
-		/^0|\./.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
+		/^0|[. ]/.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
 	);
 }

@@ -1,8 +1,8 @@
 import { groupBy } from "../groupBy.ts";
 import { hasTitle, keyOf, labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
-import { COUNTED_WORDS } from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, COUNTED_WORDS } from "../roles/stemVocabulary.ts";
 import { findSongsByLength, findSongsOfClicks } from "./filesOfSongs.ts";
-import { writeTitle } from "./nameWords.ts";
+import { type NameWord, writeTitle } from "./nameWords.ts";
 import {
 	extendTitles,
 	findKnownTitles,
@@ -63,11 +63,17 @@ export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): vo
 	nameByFiles(stems);
 }
 
-/** "Track 01" and "Track 02" are songs where each has a length of its own, and stems where they share one. */
+/**
+ * "Track 01", "AudioTrack 02" and "03" are songs where each has a length of its own, and stems where they share one.
+ * "Audio 1" is always a stem.
+ */
 function areTracksOfDisc(music: readonly Stem[]): boolean {
+	const isNumber = ({ key }: NameWord) => /^\d+$/.test(key);
+	const isCounted = ({ key }: NameWord) => COUNTED_WORDS.has(key);
+	const isAudio = ({ key }: NameWord) => CONTAINER_WORDS.has(key);
 	const isTrack = ({ name: { words } }: Stem) =>
-		words.some(({ key }) => COUNTED_WORDS.has(key)) &&
-		words.every(({ key }) => COUNTED_WORDS.has(key) || /^\d+$/.test(key));
+		words.every((word) => isNumber(word) || isCounted(word) || isAudio(word)) &&
+		(words.some(isCounted) || words.every(isNumber));
 	return music.length > 2 && music.every(isTrack) && groupByLength(music).length * 4 > music.length * 3;
 }
 
@@ -81,7 +87,10 @@ function keepTitlesWhole(stems: readonly Stem[]): void {
 	const labels = groupBy(behindStems, labelOf);
 	const isTitle = (stem: Stem) => {
 		const [name, title] = [nameKey(stem), titleKey(stem)];
-		const alike = [...(titles.get(title) ?? []), ...(labels.get(labelOf(stem)) ?? [])];
+		const namesakes = titles.get(title) ?? [];
+		// "Piano Man" and "Tambourine Man" among others
+		const areSongs = haveOwnLengths(namesakes) && namesakes.length * 2 <= stems.length;
+		const alike = [...(areSongs ? [] : namesakes), ...(labels.get(labelOf(stem)) ?? [])];
 		const isKnown = names.has(title) || title === keyOf(stem.folder.title?.words ?? []);
 		return !isKnown && alike.every((other) => nameKey(other) === name) && !isClickOfSong(stem, stems);
 	};
@@ -160,6 +169,10 @@ function nameByFiles(stems: readonly Stem[]): void {
 		findTitlesOfSideWords(stems.filter((stem) => !hasTitle(stem)));
 		findKnownTitles(stems);
 	}
+	const untitled = stems.filter((stem) => !hasTitle(stem) && !isTechnical(stem));
+	const areAmongSongs = new Set(stems.filter(hasTitle).map(titleKey)).size > 1;
+	// "505" and "Strings" are songs, too.
+	if (areAmongSongs && haveOwnLengths(untitled)) untitled.forEach(takeWholeName);
 	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()].flatMap((song) =>
 		splitVersions(song, song.length === stems.length).map((files, version) => ({ files, version })),
 	);
