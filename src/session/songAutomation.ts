@@ -46,7 +46,8 @@ export function automateSongs(
 	const trackVolumeAutomation = writeVolumeAutomation
 		? closeFadersBetweenSongs(levels.trackVolumeAutomation, laneAssignments, songs)
 		: [];
-	const faders = { ...levels, trackVolumeAutomation };
+	// Which side a lane plays on is the user's in a set of their own.
+	const faders = { ...levels, trackVolumeAutomation, trackPanAutomation: [] };
 	const { edits, missingLanes } = laneEdits(set, laneAssignments, faders, allocId);
 	const written = trackVolumeAutomation.filter(({ trackPath }) => !missingLanes.has(trackPath));
 	const isTimed = timing.length > 0;

@@ -1,6 +1,15 @@
 import { expect, test } from "vitest";
 import { buildStemFaderMutePlan, dbToLinearGain, type TrackAutomation } from "./stemFaderMutePlan.ts";
 
+const fileInfo = {
+	sampleRate: 48000,
+	channels: 1,
+	bitDepth: 24,
+	format: "wav",
+	sizeBytes: 1,
+	isReadable: true,
+};
+
 /** One stem for each song on the same lane. */
 function planLane(
 	stems: readonly { volumeDb?: number; muted?: boolean }[],
@@ -9,10 +18,14 @@ function planLane(
 		loudnessGains = {},
 	}: { groupTarget?: string; loudnessGains?: Record<string, number> } = {},
 ) {
-	const rows = stems.map((stem, index) => ({ stemId: `stem${index}`, volumeDb: 0, muted: false, ...stem }));
-	const laneAssignments = rows.map(({ stemId }, index) => ({
+	const rows = stems.map((stem, index) => ({
+		...{ stemId: `stem${index}`, songId: `song${index}`, fileName: "Stem.wav", volumeDb: 0, muted: false },
+		fileInfo,
+		...stem,
+	}));
+	const laneAssignments = rows.map(({ stemId, songId }, index) => ({
 		stemId,
-		songId: `song${index}`,
+		songId,
 		groupTarget,
 		targetTrack: "Lane",
 		startBeat: 100 * (index + 1),
@@ -60,5 +73,33 @@ test("a muted timecode stem leaves the other songs their generated timecode", ()
 		[0, 1],
 		[100, 0],
 		[190, 1],
+	]);
+});
+
+test("the halves of a stereo file play on their sides, no louder than the file would", () => {
+	const stems = ["Kick.wav", "Drums.L.wav", "Drums.R.wav"].map((fileName, index) => {
+		return {
+			stemId: fileName,
+			songId: `song${Math.min(index, 1)}`,
+			fileName,
+			fileInfo,
+			volumeDb: 0,
+			muted: false,
+		};
+	});
+	const lanes = ["Drums 1", "Drums 1", "Drums 2"].map((targetTrack, index) => {
+		const { stemId = "", songId = "" } = stems[index] ?? {};
+		const startBeat = index === 0 ? 0 : 100;
+		return { stemId, songId, groupTarget: "DRUMS", targetTrack, startBeat, durationBeats: 90 };
+	});
+	const { trackPanAutomation, trackVolumeAutomation } = buildStemFaderMutePlan(lanes, stems);
+	const valuesOf = ({ trackPath, steps }: TrackAutomation) => [trackPath, ...steps.map(({ value }) => value)];
+	expect(trackPanAutomation.map(valuesOf)).toEqual([
+		["Drums 1", 0, -1],
+		["Drums 2", 1],
+	]);
+	expect(trackVolumeAutomation.map(valuesOf)).toEqual([
+		["Drums 1", 1, dbToLinearGain(-3.0103)],
+		["Drums 2", dbToLinearGain(-3.0103)],
 	]);
 });

@@ -1,6 +1,7 @@
 import { dbToLiveVolume } from "../../analysis/mix/loudnessNormalizer.ts";
 import { playsMusic, TIMECODE_GROUP } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { findStereoHalves, type StereoSide } from "../../analysis/stems/stereoHalves.ts";
 import { clamp } from "../../core/clamp.ts";
 import { roundTo } from "../../core/numbers.ts";
 import { groupBy } from "../../import/groupBy.ts";
@@ -9,12 +10,15 @@ import type { AutomationStep } from "../../writers/automationEnvelopes.ts";
 import { limitSongGains } from "./songGains.ts";
 
 /**
- * Levels and mutes of the stems, as steps of the lanes that play them: a lane carries stems of many songs, so
- * its fader cannot simply stand still. Lanes on which nothing differs from 0 dB or is muted have no entry.
+ * Levels, sides and mutes of the stems, as steps of the lanes that play them: a lane carries stems of many songs,
+ * so its fader cannot simply stand still. Lanes on which nothing differs from 0 dB or the middle, or is muted, have
+ * no entry.
  */
 export interface StemFaderMutePlan {
 	/** Linear gains. */
 	trackVolumeAutomation: TrackAutomation[];
+	/** From -1, the left loudspeaker, to 1. */
+	trackPanAutomation: TrackAutomation[];
 	/** 1 while the lane sounds, 0 while it is muted. */
 	trackMuteAutomation: TrackAutomation[];
 	/** The ids of the songs that cannot be made as loud as the others. */
@@ -38,6 +42,7 @@ type StemOnLane = Pick<
 interface LaneState {
 	startBeat: number;
 	levelDb: number;
+	side: StereoSide;
 	muted: boolean;
 }
 
@@ -45,16 +50,20 @@ interface LaneState {
 export const LIVE_VOLUME_MIN = 0.0003162277571;
 export const LIVE_VOLUME_MAX = 1.99526238;
 
+/** Live plays a track louder by this much when it is turned to one side. */
+const PAN_BOOST_DB = 10 * Math.log10(2);
+
 export function dbToLinearGain(levelDb: number): number {
 	return clamp(roundTo(6, dbToLiveVolume(levelDb)), LIVE_VOLUME_MIN, LIVE_VOLUME_MAX);
 }
 
 export function buildStemFaderMutePlan(
 	laneAssignments: readonly StemOnLane[],
-	stems: readonly Pick<StemDeepRow, "stemId" | "volumeDb" | "muted">[],
+	stems: readonly Pick<StemDeepRow, "stemId" | "songId" | "fileName" | "fileInfo" | "volumeDb" | "muted">[],
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null = null,
 ): StemFaderMutePlan {
 	const stemsById = new Map(stems.map((stem) => [stem.stemId, stem]));
+	const halves = findStereoHalves(stems);
 	const faders = laneAssignments.map((stem) => {
 		const { volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
 		return { ...stem, volumeDb, muted, isMusic: playsMusic(stem.groupTarget) };
@@ -63,16 +72,27 @@ export function buildStemFaderMutePlan(
 		loudnessGainsBySongId ?? {},
 		faders.filter(({ isMusic }) => isMusic),
 	);
-	const stateOf = ({ songId, startBeat, volumeDb, muted, isMusic }: (typeof faders)[number]): LaneState => {
-		return { startBeat, levelDb: volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0), muted };
+	const stateOf = ({ stemId, songId, startBeat, volumeDb, muted, isMusic }: (typeof faders)[number]) => {
+		const side: StereoSide = (isMusic && halves.get(stemId)) || 0;
+		const levelDb = volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0) - (side === 0 ? 0 : PAN_BOOST_DB);
+		return { startBeat, levelDb, side, muted };
 	};
-	const plan: StemFaderMutePlan = { trackVolumeAutomation: [], trackMuteAutomation: [], quietSongs };
+	const plan: StemFaderMutePlan = {
+		trackVolumeAutomation: [],
+		trackPanAutomation: [],
+		trackMuteAutomation: [],
+		quietSongs,
+	};
 	for (const [trackPath, onLane] of groupBy(faders, ({ targetTrack }) => targetTrack)) {
-		const states = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
+		const states: LaneState[] = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
 		states.sort((a, b) => a.startBeat - b.startBeat);
 		if (states.some(({ levelDb }) => levelDb !== 0)) {
 			const gains = states.map(({ startBeat, levelDb }) => ({ startBeat, value: dbToLinearGain(levelDb) }));
 			plan.trackVolumeAutomation.push(automate(trackPath, gains));
+		}
+		if (states.some(({ side }) => side !== 0)) {
+			const sides = states.map(({ startBeat, side }) => ({ startBeat, value: side }));
+			plan.trackPanAutomation.push(automate(trackPath, sides));
 		}
 		if (states.some(({ muted }) => muted)) {
 			const switches = states.map(({ startBeat, muted }) => ({ startBeat, value: muted ? 0 : 1 }));
@@ -86,7 +106,7 @@ export function buildStemFaderMutePlan(
 function statesBetweenStems(onLane: readonly StemOnLane[]): LaneState[] {
 	if (onLane[0]?.groupTarget !== TIMECODE_GROUP) return [];
 	const ends = onLane.map(({ startBeat, durationBeats }) => roundTo(3, startBeat + durationBeats));
-	return [0, ...ends].map((startBeat) => ({ startBeat, levelDb: 0, muted: false }));
+	return [0, ...ends].map((startBeat) => ({ startBeat, levelDb: 0, side: 0, muted: false }));
 }
 
 function automate(trackPath: string, steps: AutomationStep[]): TrackAutomation {
