@@ -9,6 +9,7 @@ const song = {
 	clickOn: true,
 	countInBars: 0,
 	clickOffsetSeconds: null,
+	hasSectionCues: false,
 };
 const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
 const click = { ...drums, fileName: "Click.wav", role: "click" } as const;
@@ -47,4 +48,12 @@ test("a playback with the click on one side is named, unless it is muted", () =>
 		tell("click_on_one_side", { song: "Neon", file: "Home.mp3" }),
 	]);
 	expect(findClickFaults(song, [{ ...playback, muted: true }, drums])).toEqual([]);
+});
+
+test("cues that a guide of the song's own silences are named, unless it is muted", () => {
+	const guide = { ...drums, fileName: "Guide.wav", role: "cue" } as const;
+	const withCues = { ...song, hasSectionCues: true };
+	expect(codesOf(withCues, [drums, guide])).toEqual(["guide_instead_of_cues"]);
+	expect(codesOf(withCues, [drums, { ...guide, muted: true }])).toEqual([]);
+	expect(codesOf(song, [drums, guide])).toEqual([]);
 });

@@ -15,6 +15,8 @@ interface SongWithClick {
 	countInBars: number;
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	clickOffsetSeconds: number | null;
+	/** Whether the user has chosen cues for its sections. */
+	hasSectionCues: boolean;
 }
 
 interface StemOfSong {
@@ -31,9 +33,24 @@ interface StemOfSong {
 const USUAL_END_BARS = 4;
 const AUDIBLE_OFFSET_SECONDS = 0.03;
 
-/** Where the click leaves the band alone or plays beside the music, and where others hear one, too. */
+/**
+ * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band
+ * does not hear the cues that were chosen for it.
+ */
 export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	return [...findClickForAll(song, stems), ...findClickOfBandFaults(song, stems)];
+	return [
+		...findClickForAll(song, stems),
+		...findClickOfBandFaults(song, stems),
+		...findUnspokenCues(song, stems),
+	];
+}
+
+/** A song's own guide is the only voice. */
+function findUnspokenCues({ title, hasSectionCues }: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	const guide = stems.find(({ role, muted }) => role === "cue" && !muted);
+	return guide && hasSectionCues
+		? [tell("guide_instead_of_cues", { song: title, file: guide.fileName })]
+		: [];
 }
 
 /** Playbacks for small shows have the click on one side and the music on the other. */

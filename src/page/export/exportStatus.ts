@@ -127,7 +127,7 @@ function findFaults(song: SetlistSong, click: ClickOptions): Message[] {
 			audioAnalysis?.clickOnOneSide,
 		];
 	});
-	const ofSong = [name, bpm, timeSignature, durationSeconds, click, clickOffsetSeconds];
+	const ofSong = [name, bpm, timeSignature, durationSeconds, click, clickOffsetSeconds, song.sectionCues];
 	const facts = JSON.stringify([ofSong, ofStems]);
 	const known = knownFaults.get(song);
 	if (known?.facts === facts) return known.messages;

@@ -14,8 +14,9 @@ export function findClickFaultsOfSong(
 	const { name: title, timeSignature: meter, clickOffsetSeconds = null, stems } = song;
 	const silent = silentStems(song);
 	const countInBars = Number(countIn);
+	const hasSectionCues = Object.values(song.sectionCues ?? {}).some(Boolean);
 	return findClickFaults(
-		{ title, bpm: sectionGrid(song).bpm, meter, clickOn, countInBars, clickOffsetSeconds },
+		{ title, bpm: sectionGrid(song).bpm, meter, clickOn, countInBars, clickOffsetSeconds, hasSectionCues },
 		stems.filter(isPlayableStem).map((stem) => ({
 			fileName: stem.fileName,
 			role: roleInShow(stem, song),
