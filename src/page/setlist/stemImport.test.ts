@@ -97,6 +97,18 @@ test("a damaged file in an archive is named, and costs no other its place", asyn
 	);
 });
 
+test("an archive in an archive is named, since its songs are missing", async () => {
+	const extractedFiles = ["Gig/Home/Kick.wav", "Gig/Sky.zip"].map((originalZipPath) => ({ originalZipPath }));
+	gigLoom.importZip = vi.fn().mockResolvedValue({
+		ok: true,
+		audioFilePaths: ["/Gig/Home/Kick.wav"],
+		report: { extractedFiles },
+	});
+	await drop("/Gig.zip");
+	const message = expect.stringContaining("stay packed");
+	expect(showNotice).toHaveBeenCalledWith("info", "Not everything plays", message, { detail: "Gig/Sky.zip" });
+});
+
 test("an archive that gives nothing is named with the reason, and keeps no other out", async () => {
 	gigLoom.importZip = vi.fn().mockImplementation(async ({ zipPath }) => {
 		if (zipPath === "/Sky.zip") return { ok: false, error: "ENOSPC: no space left on device, write" };

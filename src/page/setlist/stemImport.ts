@@ -21,11 +21,15 @@ import {
 	type SilentFiles,
 } from "./silentFiles.ts";
 
-/** The archives that gave something out, those that gave nothing, and the files that stayed in the others. */
+/**
+ * The archives that gave something out, those that gave nothing, the files that stayed in the others, and the archives
+ * that lay in them.
+ */
 class Unpacked {
 	readonly archives: ImportedArchive[] = [];
 	readonly broken: BrokenArchive[] = [];
 	readonly lost: string[] = [];
+	readonly packed: string[] = [];
 }
 
 export async function openFiles(): Promise<void> {
@@ -69,7 +73,7 @@ async function importPaths(paths: readonly string[]): Promise<void> {
 }
 
 /** Into the project's folder, from where its songs play. What is damaged costs nothing else its place. */
-async function unpack(zipPath: string, { archives, broken, lost }: Unpacked): Promise<FolderEntry[]> {
+async function unpack(zipPath: string, { archives, broken, lost, packed }: Unpacked): Promise<FolderEntry[]> {
 	const projectPath = state.project.path ?? "";
 	const answer = await gigLoom.importZip?.({ projectPath, zipPath });
 	const { audioFilePaths = [], extractRoot, report } = answer ?? {};
@@ -80,6 +84,8 @@ async function unpack(zipPath: string, { archives, broken, lost }: Unpacked): Pr
 		return [];
 	}
 	lost.push(...faults.flatMap(({ originalZipPath }) => originalZipPath ?? []));
+	const taken = (report?.extractedFiles ?? []).flatMap(({ originalZipPath }) => originalZipPath ?? []);
+	packed.push(...taken.filter(isArchive));
 	if (extractRoot) archives.push({ zipPath, extractRoot });
 	return filePathsToImportEntries(audioFilePaths);
 }
@@ -107,11 +113,11 @@ export function whileReading<Result>(read: () => Promise<Result>): Promise<Resul
 
 async function addSongs(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	{ archives, broken, lost }: Unpacked,
+	{ archives, broken, lost, packed: packedInArchives }: Unpacked,
 ): Promise<void> {
 	const found = await entries;
 	const paths = found.filter(({ isAudio }) => isAudio).map(({ path }) => path);
-	const packed = findPackedArchives(found);
+	const packed = [...findPackedArchives(found), ...packedInArchives];
 	const headers = await readHeaders(paths);
 	const imported = runImportPipeline(paths, headers, { archives });
 	const incomingSongs = mapPipelineSongs(imported, t("import.noTitle"));

@@ -51,7 +51,7 @@ export const MORE_TEXTS = {
 		"import.broken": "“{name}” could not be unpacked. {reason}",
 		"import.notUnpacked": "Files of the archive that could not be unpacked: {n}.",
 		"import.packed":
-			"ZIP archives in folders stay packed. Drop the archives themselves on the setlist, or unpack them first.",
+			"ZIP archives in folders and in other archives stay packed. Unpack them, or drop them on the setlist themselves.",
 		"import.leftOut": "Left out, since the set gets its own: {kinds}.",
 		"import.click": "click",
 		"import.cues": "cues",
@@ -197,7 +197,7 @@ export const MORE_TEXTS = {
 		"import.broken": "„{name}“ ließ sich nicht entpacken. {reason}",
 		"import.notUnpacked": "Dateien des Archivs, die sich nicht entpacken ließen: {n}.",
 		"import.packed":
-			"ZIP-Archive in Ordnern bleiben gepackt. Die Archive selbst auf die Setlist ziehen oder vorher entpacken.",
+			"ZIP-Archive in Ordnern und in anderen Archiven bleiben gepackt. Sie entpacken oder selbst auf die Setlist ziehen.",
 		"import.leftOut": "Weggelassen, weil das Set eigene bekommt: {kinds}.",
 		"import.click": "Click",
 		"import.cues": "Ansagen",
