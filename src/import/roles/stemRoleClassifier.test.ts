@@ -27,7 +27,7 @@ test.each([
 	],
 	[
 		"Master",
-		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang, Song with backing vocals, Song con coros",
+		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang, Song with backing vocals, Song con coros, Playback + Chor",
 	],
 	["FX", "FX 1, Riser"],
 	["Misc", "Other"],

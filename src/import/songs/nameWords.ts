@@ -1,5 +1,5 @@
 import { isAudioFile, normalizeText } from "../../core/text.ts";
-import { wordKind } from "../roles/stemVocabulary.ts";
+import { isRoleName, wordKind } from "../roles/stemVocabulary.ts";
 
 /** One word of a file or folder name. */
 export interface NameWord {
@@ -98,6 +98,9 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	{ kind: "tempo", pattern: new RegExp(`${apart(BARE_TEMPO)}(?=[\\s_-]*\\n)`, "gu") },
 ];
 
+/** "Playback + Chor" is the playback with its choir, while "Playback - Chor" is the choir. */
+const ADDED = /(?<=(?:playback|karaoke|instrumental)[\s_]*)[+&](?=[\s_]*(\p{L}+))/giu;
+
 /** "Home-C-Drums" */
 const HYPHENED_KEY = /(?<=[^\s-]-)[A-H](?=-\S)/g;
 
@@ -108,7 +111,8 @@ export function readWords(name: string): NameWords {
 	const stem = isAudioFile(whole) || /\.zip$/i.test(whole) ? whole.slice(0, whole.lastIndexOf(".")) : whole;
 	const isCompact = !/\s/.test(stem.trim());
 	const facts: Fact[] = [];
-	let text = stem.replace(HYPHENED_KEY, (found) => {
+	const named = stem.replace(ADDED, (sign, word) => (isRoleName(normalizeText(word)) ? " with " : sign));
+	let text = named.replace(HYPHENED_KEY, (found) => {
 		facts.push({ kind: "key", text: found });
 		return "\n";
 	});
