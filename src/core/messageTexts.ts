@@ -225,6 +225,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",
 		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add the click file as a stem, which then plays in its place.",
 	},
+	click_at_other_tempo: {
+		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
+		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",
+	},
 	guide_instead_of_cues: {
 		de: "Die gewählten Cues sind nicht zu hören, weil „{file}“ an ihrer Stelle spricht. Die Datei stummschalten, wenn sie sprechen sollen.",
 		en: "The chosen cues are not heard, because “{file}” speaks in their place. Mute the file if they are to speak.",

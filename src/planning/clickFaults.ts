@@ -4,6 +4,7 @@ import { type Message, tell } from "../core/messages.ts";
 import type { StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
+import { findMissedTempo } from "./setlist/heardTempo.ts";
 
 interface SongWithClick {
 	title: string;
@@ -15,6 +16,8 @@ interface SongWithClick {
 	countInBars: number;
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	clickOffsetSeconds: number | null;
+	/** What the analysis heard in the music; null where it heard no tempo. */
+	heardBpm: number | null;
 	/** Whether the user has chosen cues for its sections. */
 	hasSectionCues: boolean;
 }
@@ -64,7 +67,7 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const { title, clickOn, countInBars } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
-	if (!ownClick) return clickOn && isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
+	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : [];
 	const { fileName: file, endSeconds } = ownClick;
 	const about = { song: title, file };
 	const time = formatDurationMSS(endSeconds) ?? "";
@@ -74,6 +77,13 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 			? [tell(clickOn ? "click_ends_early" : "only_click_ends_early", { ...about, time })]
 			: []),
 	];
+}
+
+function findFaultsOfMadeClick(song: SongWithClick): Message[] {
+	const { title, bpm, heardBpm } = song;
+	const heard = heardBpm && findMissedTempo(heardBpm, bpm);
+	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
+	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
 }
 
 /** Whether the band's click has none of its beats where the files begin. */

@@ -35,6 +35,8 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	clickOn: boolean;
 	/** Null where the page heard no click. */
 	clickOffsetSeconds: number | null;
+	/** Null where the page heard no tempo. */
+	heardBpm: number | null;
 	hasSectionCues: boolean;
 	ableSet: AbleSetOptions;
 	sectionLoops: SectionFlagMap<number>;
@@ -112,6 +114,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		gapBarsBefore: song.placementGapBars ?? null,
 		clickOn: song.click?.enabled !== false,
 		clickOffsetSeconds: song.clickOffsetSeconds ?? null,
+		heardBpm: song.heardBpm ?? null,
 		hasSectionCues: Object.values(song.sectionCues ?? {}).some(Boolean),
 		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
 		ableSet: { ...song.ableSet },

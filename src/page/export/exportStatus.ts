@@ -3,6 +3,7 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
+import { heardTempoOfStems } from "../../planning/setlist/heardTempo.ts";
 import {
 	findStrangeOverlap,
 	mayNoLongerFit,
@@ -127,7 +128,17 @@ function findFaults(song: SetlistSong, click: ClickOptions): Message[] {
 			audioAnalysis?.clickOnOneSide,
 		];
 	});
-	const ofSong = [name, bpm, timeSignature, durationSeconds, click, clickOffsetSeconds, song.sectionCues];
+	const heardBpm = heardTempoOfStems(song);
+	const ofSong = [
+		name,
+		bpm,
+		timeSignature,
+		durationSeconds,
+		click,
+		clickOffsetSeconds,
+		heardBpm,
+		song.sectionCues,
+	];
 	const facts = JSON.stringify([ofSong, ofStems]);
 	const known = knownFaults.get(song);
 	if (known?.facts === facts) return known.messages;

@@ -1,6 +1,7 @@
 import type { Message } from "../../core/messages.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { findClickFaults } from "../clickFaults.ts";
+import { heardTempoOfStems } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { type SetlistSong, stemSeconds } from "./setlistSong.ts";
@@ -16,7 +17,16 @@ export function findClickFaultsOfSong(
 	const countInBars = Number(countIn);
 	const hasSectionCues = Object.values(song.sectionCues ?? {}).some(Boolean);
 	return findClickFaults(
-		{ title, bpm: sectionGrid(song).bpm, meter, clickOn, countInBars, clickOffsetSeconds, hasSectionCues },
+		{
+			title,
+			bpm: sectionGrid(song).bpm,
+			meter,
+			clickOn,
+			countInBars,
+			clickOffsetSeconds,
+			heardBpm: heardTempoOfStems(song),
+			hasSectionCues,
+		},
 		stems.filter(isPlayableStem).map((stem) => ({
 			fileName: stem.fileName,
 			role: roleInShow(stem, song),

@@ -1,5 +1,6 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SetlistSong } from "./setlistSong.ts";
+import { analysisIsOutdated } from "./songsToAnalyse.ts";
 
 /** What the last analysis heard in a song, whatever the user made of it. */
 export interface HeardTempo {
@@ -11,6 +12,11 @@ export interface HeardTempo {
 /** The heard tempo as the set plays it; null where none was heard. */
 export function heardTempoInShow(song: Pick<SetlistSong, "heard" | "timeSignature">): number | null {
 	return song.heard ? inQuarters(song.heard.bpm, song) : null;
+}
+
+/** The same, unless the song has got other stems since. */
+export function heardTempoOfStems(song: SetlistSong): number | null {
+	return analysisIsOutdated(song) ? null : heardTempoInShow(song);
 }
 
 /**
@@ -35,4 +41,21 @@ export function recallHeardTempo({
 }: SetlistSong): HeardTempo | undefined {
 	const heardBpm = bpmSource === "audio" ? bpm : bpmSource === "user" && tempoAlternatives[0];
 	return heardBpm ? { bpm: heardBpm, meter: timeSignature } : undefined;
+}
+
+/** The beat may be heard at half or double. */
+export const COUNTS = [1, 0.5, 2];
+
+export function isSameBeat(bpm: number, other: number): boolean {
+	return COUNTS.some((count) => Math.abs((bpm * count) / other - 1) < 0.001);
+}
+
+/**
+ * The tempo of the music where a song was only made a little faster or slower than it was heard, else null. An
+ * analysis that is wrong misses by more: it takes triplets for eighths.
+ */
+export function findMissedTempo(heardBpm: number, bpm: number): number | null {
+	if (isSameBeat(heardBpm, bpm)) return null;
+	const counted = COUNTS.map((count) => heardBpm * count);
+	return counted.find((tempo) => Math.abs(tempo / bpm - 1) < 0.1) ?? null;
 }

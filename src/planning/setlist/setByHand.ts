@@ -1,7 +1,7 @@
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { hasSectionOptions } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
-import { heardTempoInShow } from "./heardTempo.ts";
+import { COUNTS, heardTempoInShow, isSameBeat } from "./heardTempo.ts";
 import { longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
 import { analysisIsOutdated } from "./songsToAnalyse.ts";
 
@@ -44,13 +44,6 @@ export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
 function isSetByHand(song: SetlistSong, what: SetForStems): boolean {
 	if (what === "tempo") return song.bpmSource === "user";
 	return song.sectionsUserEdited === true || hasSectionOptions(song);
-}
-
-/** The beat may be heard at half or double. */
-const COUNTS = [1, 0.5, 2];
-
-function isSameBeat(bpm: number, other: number): boolean {
-	return COUNTS.some((count) => Math.abs((bpm * count) / other - 1) < 0.001);
 }
 
 /**
