@@ -144,15 +144,18 @@ test("what is the user's own, or was changed since, is never lost", async () => 
 	await exportCuePoints(target, [intro, speech]);
 	writeFileSync(at("Songs/Ansage_02-00-00-00.wav"), "recorded by the user");
 	writeFileSync(at("Cues/01_Intro_01-00-00-00.csv"), "with better cues");
-	await exportCuePoints(target, [intro, speech]);
+	const { cuepoints } = await exportCuePoints(target, [intro, speech]);
+	expect(cuepoints?.backups).toEqual(["Cues/01_Intro_01-00-00-00.csv"]);
 	expect(readFileSync(at("Songs/Ansage_02-00-00-00.wav"), "utf8")).toBe("recorded by the user");
 	expect(readFileSync(at("Cues/01_Intro_01-00-00-00.csv"), "utf8")).toContain("01:00:00:00,Intro");
 	expect(backups()).toEqual(["with better cues"]);
 
 	writeFileSync(at("Songs/Intro_01-00-00-00.wav"), "mastered");
-	await exportCuePoints(target, [song("Intro", [{ path: broken }]), speech]);
+	const failed = await exportCuePoints(target, [song("Intro", [{ path: broken }]), speech]);
+	expect(failed.lightshow?.backups).toEqual([]);
 	expect(readFileSync(at("Songs/Intro_01-00-00-00.wav"), "utf8")).toBe("mastered");
-	await exportCuePoints(target, [song("Other", [{}]), song("Ansage", [{}])]);
+	const { lightshow } = await exportCuePoints(target, [song("Other", [{}]), song("Ansage", [{}])]);
+	expect(lightshow?.backups).toEqual(["Songs/Intro_01-00-00-00.wav", "Songs/Ansage_02-00-00-00.wav"]);
 	expect(readdirSync(at("Songs"))).toEqual(["Ansage_02-00-00-00.wav", "Other_01-00-00-00.wav"]);
 	expect(backups().toSorted()).toEqual(["mastered", "recorded by the user", "with better cues"]);
 

@@ -44,6 +44,8 @@ export interface DeskFiles {
 	remove(isOutdated: (file: WrittenFile) => boolean): void;
 	/** With these contents, and the list of files. */
 	writeRecord(contents: string): void;
+	/** What has gone to "Backups" so far, by the paths that it had. */
+	backups: string[];
 }
 
 /** Sticks keep times in steps of two seconds. */
@@ -56,13 +58,15 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 	const folder = join(outputDir, bundle.folder);
 	const recordPath = join(folder, bundle.record);
 	const text = readText(recordPath);
-	if (text !== "" && !isOfExport(text)) moveToBackups(folder, recordPath);
-	let files = readWrittenFiles(folder, text);
-	const isSame = (path: string, otherPath: string) => {
-		if (path === otherPath) return true;
-		const [one, other] = [path, otherPath].map((each) => versionOf(join(folder, each))?.fileNumber);
-		return one !== undefined && one === other && nameOnDisk(path) === nameOnDisk(otherPath);
+	const backups: string[] = [];
+	const backUp = (path: string) => {
+		const backup = moveToBackups(folder, join(folder, path));
+		backups.push(path);
+		return backup;
 	};
+	if (text !== "" && !isOfExport(text)) backUp(bundle.record);
+	let files = readWrittenFiles(folder, text);
+	const isSame = (path: string, otherPath: string) => isSameFile(folder, path, otherPath);
 	const isOwn = (path: string) =>
 		files.some((file) => isSame(file.path, path) && isUntouched(folder, { ...file, path }));
 	const writeRecord = (contents: string) => {
@@ -72,7 +76,7 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 	return {
 		async write(path, song, make) {
 			const wholePath = join(folder, path);
-			const backup = existsSync(wholePath) && !isOwn(path) ? moveToBackups(folder, wholePath) : null;
+			const backup = existsSync(wholePath) && !isOwn(path) ? backUp(path) : null;
 			try {
 				const result = await make(wholePath);
 				const others = files.filter((file) => !isSame(file.path, path));
@@ -82,21 +86,36 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 				await tryToWrite(() => writeRecord(readText(recordPath)));
 				return result;
 			} catch (error) {
-				if (backup) renameSafely(backup, wholePath);
+				if (backup) {
+					renameSafely(backup, wholePath);
+					backups.pop();
+				}
 				throw error;
 			}
 		},
 		isSame,
 		remove(isOutdated) {
-			for (const file of files.filter(isOutdated)) removeOwnFile(folder, file);
+			for (const file of files.filter(isOutdated)) {
+				const wholePath = join(folder, file.path);
+				try {
+					if (isUntouched(folder, file)) rmSync(wholePath);
+					else if (existsSync(wholePath)) backUp(file.path);
+				} catch {
+					// Another program holds it. The next export tries again.
+				}
+			}
 			files = files.filter(({ path }) => existsSync(join(folder, path)));
 		},
 		writeRecord,
+		backups,
 	};
 }
 
-function nameOnDisk(name: string): string {
-	return name.normalize("NFC").toLowerCase();
+function isSameFile(folder: string, path: string, otherPath: string): boolean {
+	if (path === otherPath) return true;
+	const nameOnDisk = (name: string) => name.normalize("NFC").toLowerCase();
+	const numberOnDisk = (name: string) => versionOf(join(folder, name))?.fileNumber;
+	return nameOnDisk(path) === nameOnDisk(otherPath) && numberOnDisk(path) === numberOnDisk(otherPath);
 }
 
 /** Not a file of the user's that has the record's name. */
@@ -135,16 +154,6 @@ function describeFile(folder: string, file: FileOfSong): WrittenFile[] {
 function isUntouched(folder: string, { path, size, modifiedMs }: WrittenFile): boolean {
 	const status = statSync(join(folder, path), { throwIfNoEntry: false });
 	return status?.size === size && Math.abs(status.mtimeMs - modifiedMs) <= TIME_STEP_MS;
-}
-
-function removeOwnFile(folder: string, file: WrittenFile): void {
-	const wholePath = join(folder, file.path);
-	try {
-		if (isUntouched(folder, file)) rmSync(wholePath);
-		else if (existsSync(wholePath)) moveToBackups(folder, wholePath);
-	} catch {
-		// Another program holds it. The next export tries again.
-	}
 }
 
 function readText(path: string): string {

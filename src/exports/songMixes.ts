@@ -53,7 +53,8 @@ export async function mixSongs(
 	const slotPlan = resolveLightshowSlotPlan(songs.length, { ...timecode, songs });
 	const { songSlots, warnings, error } = slotPlan;
 	const songResults: LightshowSongResult[] = [];
-	const manifest = { ok: false, outputDir, songsDir: null, infoFiles: null, slotPlan, songResults, warnings };
+	const nothing = { ok: false, songsDir: null, infoFiles: null, backups: [] };
+	const manifest = { ...nothing, outputDir, slotPlan, songResults, warnings };
 	if (error) return { ...manifest, error };
 	const songsDir = join(outputDir, bundle.folder, SONGS_DIR_NAME);
 	try {
@@ -82,7 +83,8 @@ export async function mixSongs(
 	}
 	files.remove(({ path }) => isOutdated(path));
 	const allWarnings = [...warnings, ...songResults.flatMap((song) => song.warnings)];
-	return { ...manifest, ...summarize(songResults), songsDir, warnings: allWarnings };
+	const { backups } = files;
+	return { ...manifest, ...summarize(songResults), songsDir, warnings: allWarnings, backups };
 }
 
 /** From the bundle's folder, as its record notes it. */

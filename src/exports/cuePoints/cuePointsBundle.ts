@@ -55,6 +55,7 @@ export async function exportCuePointsBundle(
 		outputDir,
 		songs: [],
 		warnings: slotPlan.warnings,
+		backups: [],
 	};
 	if (slotPlan.error) return manifest;
 	manifest.slotPlan = slotPlan;
@@ -65,6 +66,7 @@ export async function exportCuePointsBundle(
 		return { ...manifest, error: `Cannot create output dirs: ${errorMessage(error)}` };
 	}
 	const files = openDeskFiles(outputDir, CUEPOINTS);
+	manifest.backups = files.backups;
 	for (const slot of slotPlan.songSlots) {
 		const song = songs[slot.slotIndex];
 		if (song) manifest.songs.push(await exportSong(song, slot, { outputDir, options, slotPlan, files }));

@@ -63,6 +63,8 @@ export interface CuePointsManifest {
 	songs: CuePointsSongResult[];
 	/** Of the timecode; each song has its own. */
 	warnings: string[];
+	/** Besides those that the songs' mixes moved there. */
+	backups: string[];
 	slotPlan?: SlotPlan;
 }
 

@@ -31,16 +31,16 @@ export async function exportLightshowBundle(
 	const { summary, ...mixes } = await mixSongs(project, outputDir, LIGHTSHOW, options, dependencies);
 	if (!summary) return mixes;
 	try {
-		return { ...mixes, summary, infoFiles: await writeInfoFiles(mixes, options) };
+		return { ...mixes, summary, ...(await writeInfoFiles(mixes, options)) };
 	} catch (error) {
 		return { ...mixes, ok: false, error: `Failed to write info files: ${errorMessage(error)}` };
 	}
 }
 
 async function writeInfoFiles(
-	{ outputDir, slotPlan, songResults }: LightshowManifest,
+	{ outputDir, slotPlan, songResults, backups }: LightshowManifest,
 	options: LightshowOptions,
-): Promise<LightshowManifest["infoFiles"]> {
+): Promise<Pick<LightshowManifest, "infoFiles" | "backups">> {
 	const files = openDeskFiles(outputDir, LIGHTSHOW);
 	const meta = { ...options, nowIso: nowIso() };
 	const write = (name: string, text: string) =>
@@ -51,5 +51,6 @@ async function writeInfoFiles(
 	const txt = await write("info.txt", buildInfoTxt(slotPlan, songResults, meta));
 	files.writeRecord(buildInfoJson(slotPlan, songResults, meta));
 	const csv = await write("info.csv", buildInfoCsv(slotPlan, songResults));
-	return { txt, json: join(outputDir, LIGHTSHOW.folder, LIGHTSHOW.record), csv };
+	const json = join(outputDir, LIGHTSHOW.folder, LIGHTSHOW.record);
+	return { infoFiles: { txt, json, csv }, backups: [...backups, ...files.backups] };
 }

@@ -43,5 +43,7 @@ export interface LightshowManifest {
 	/** Missing when the export broke off. */
 	summary?: Record<LightshowSongResult["status"], number>;
 	warnings: string[];
+	/** Files in the bundle's folder that were no longer as an export wrote them, and are now in its "Backups". */
+	backups: string[];
 	error: string | null;
 }

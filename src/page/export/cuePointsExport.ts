@@ -9,7 +9,7 @@ import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { markCuePointsExportDone } from "./deskExports.ts";
-import { explainSong, failureOf, isDeskExportRefused } from "./deskSongs.ts";
+import { explainSong, failureOf, isDeskExportRefused, tellOfBackups } from "./deskSongs.ts";
 
 /** All that there is to choose is the folder. */
 export async function openCuePointsExport(): Promise<void> {
@@ -86,6 +86,7 @@ function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs
 		incomplete.length > 0 && t("cue.export.incomplete", { songs: namesOf(incomplete) }),
 		cut.length > 0 && t("cue.export.cut", { songs: namesOf(cut) }),
 		empty.length > 0 && t("cue.export.empty", { songs: namesOf(empty) }),
+		tellOfBackups(lightshow, cuepoints),
 	];
 	const reasons = [...silent, ...incomplete].map((song) => `${song.songName}: ${faultsOf(song)}`);
 	return {

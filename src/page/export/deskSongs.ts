@@ -21,6 +21,12 @@ export function failureOf({ message, error }: { message?: string; error: string 
 	return wordMessage(messageOfError(message ?? error ?? "", "desk_failed"), getLang());
 }
 
+/** Null when an export found all files as the last one left them. */
+export function tellOfBackups(...bundles: ({ backups: string[] } | null)[]): string | null {
+	const n = bundles.flatMap((bundle) => bundle?.backups ?? []).length;
+	return n > 0 ? t("desk.backups", { n }) : null;
+}
+
 /** Why a song has no audio in an export for the lighting desk, or which stems that lacks; null when it is whole. */
 export function explainSong({ skipReason, faults }: LightshowSongResult): string | null {
 	if (skipReason) return t(`light.skipped.${skipReason}`);

@@ -15,7 +15,7 @@ import { placeField } from "../helpers/placeField.ts";
 import { type PageState, state } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { runningDeskExport } from "./deskExportDialog.ts";
-import { explainSong, failureOf } from "./deskSongs.ts";
+import { explainSong, failureOf, tellOfBackups } from "./deskSongs.ts";
 import {
 	changeWizard,
 	chooseLightshowFolder,
@@ -172,7 +172,9 @@ function describeDeparture(plan: SlotPlan): string | null {
 	return departures.length > 0 ? t("light.set.differs", { set: departures.join(", ") }) : null;
 }
 
-function finishedExport({ songResults, summary, error }: LightshowManifest): TemplateResult {
+function finishedExport(manifest: LightshowManifest): TemplateResult {
+	const { songResults, summary, error } = manifest;
+	const backups = tellOfBackups(manifest);
 	const exported = songResults.filter(({ ok }) => ok).length;
 	const isWhole = error === null && songResults.every(({ faults }) => faults.length === 0);
 	// Below the others, they would be out of sight.
@@ -185,6 +187,7 @@ function finishedExport({ songResults, summary, error }: LightshowManifest): Tem
 		</header>
 		${error && !summary ? html`<p>${failureOf({ error })}</p>` : nothing}
 		<ol class="card" style="max-height: 40vh; overflow: auto">${failedFirst.map(songRow)}</ol>
+		${backups ? html`<p class="soft">${backups}</p>` : nothing}
 		<footer class="group">
 			<button class="button" @click=${showLightshowFolder}>${t("light.reveal")}</button>
 			<span class="what"></span>

@@ -98,6 +98,7 @@ export const MORE_TEXTS = {
 		"cue.export.incomplete": "Incomplete: {songs}.",
 		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
 		"cue.export.empty": "Without cues, since they have no sections yet: {songs}.",
+		"desk.backups": "{n} file(s) of your own or with changes are now in “Backups”.",
 		"light.title": "Lightshow Export",
 		"light.slot.hint":
 			"Every song gets a stretch of timecode of its own. Its cues stay in place when another song gets longer or shorter. After songs were added, removed or moved, export again.",
@@ -246,6 +247,7 @@ export const MORE_TEXTS = {
 		"cue.export.incomplete": "Unvollständig: {songs}.",
 		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
 		"cue.export.empty": "Ohne Cues, weil sie noch keine Sektionen haben: {songs}.",
+		"desk.backups": "{n} eigene oder geänderte Datei(en) liegen jetzt in „Backups“.",
 		"light.title": "Lightshow-Export",
 		"light.slot.hint":
 			"Jeder Song bekommt seinen eigenen Abschnitt Timecode. Seine Cues bleiben am Platz, wenn ein anderer Song länger oder kürzer wird. Kommen Songs dazu, fallen weg oder wechseln den Platz, neu exportieren.",
