@@ -2,7 +2,7 @@ import { execFileSync, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { createInterface } from "node:readline";
 import { chromium } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
@@ -157,10 +157,11 @@ describe("the open window", () => {
 		const { page } = application;
 		const place = page.evaluate(() => window.gigLoom?.selectProjectLocation());
 		const path = page.getByRole("textbox", { name: "Path" });
-		for (const entry of [home, "Shows"]) {
-			await path.fill(entry);
-			await path.press("Enter");
-		}
+		await path.fill(home);
+		await path.press("Enter");
+		await page.getByRole("listbox", { name: basename(home) }).waitFor();
+		await path.fill("Shows");
+		await path.press("Enter");
 		await page.getByRole("button", { name: "Make Folder" }).click();
 		await page.locator(".chooser").getByRole("button", { name: "Open Folder" }).click();
 		expect(await place).toMatchObject({ ok: true, path: join(home, "Shows") });

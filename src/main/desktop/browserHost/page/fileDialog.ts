@@ -38,6 +38,8 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 	let chosen: ListedEntry[] = [];
 	/** A path that was asked for and leads to no folder. */
 	let deadEnd: string | null = null;
+	/** The folder that is shown, or will be once the disk has answered. */
+	let here = listing.path;
 	let entering = Promise.resolve();
 	/** Which may want a new folder around them. */
 	const isForNewFiles = choice.subject !== "stems" && !choice.files;
@@ -59,16 +61,20 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 		}
 
 		function enter(path: string, look = disk.listFolder): void {
-			entering = entering.then(() => showFolder(fullPath(path), look));
+			entering = showFolder(fullPath(path), look);
 		}
 
-		/** A name alone is meant in the folder that is shown. */
+		/** A name alone is meant in the folder where the user is. */
 		function fullPath(path: string): string {
-			return /^([\\/]|[a-z]:)/i.test(path) ? path : `${listing.path}/${path}`;
+			return /^([\\/]|[a-z]:)/i.test(path) ? path : `${here}/${path}`;
 		}
 
 		async function showFolder(path: string, look: Disk["listFolder"]): Promise<void> {
+			here = path;
 			const found = await look(path).catch(() => null);
+			// A slow disk answers when the user has long gone on.
+			if (here !== path) return;
+			here = found?.path ?? listing.path;
 			deadEnd = found ? null : path;
 			listing = found ?? listing;
 			chosen = [];
