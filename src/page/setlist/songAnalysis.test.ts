@@ -3,6 +3,8 @@ import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import type { AnalysisScope } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { reportAnalysisError } from "../notices.ts";
+import { nameSection, undoEdit } from "../song/sections/sectionCommands.ts";
+import { CLOSED_SECTIONS_EDITOR } from "../song/sections/sectionsEditor.ts";
 import { state, update } from "../store.ts";
 import { chooseAnalyse } from "./songAnalysis.ts";
 
@@ -75,4 +77,25 @@ test("what was heard is heard again only when a file has changed, when it failed
 	version = "second bounce";
 	expect(await runsAfter(again)).toBe(3);
 	expect(await runsAfter({ force: true })).toBe(4);
+});
+
+test("an older edit cannot take sections away from the bars that they have in new stems", async () => {
+	const stem = { id: "1", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
+	const song = createSetlistSong({ stems: [stem] });
+	update({ songs: [song], activeSongId: song.id, sectionsEditor: { ...CLOSED_SECTIONS_EDITOR, song } });
+	const hear = async (tempoBpm: number) => {
+		const durationSeconds = (40 * 240) / tempoBpm;
+		const sections = [0, 0.5].map((part) => {
+			const startSeconds = part * durationSeconds;
+			return { name: "Verse", startSeconds, endSeconds: startSeconds + durationSeconds / 2, confidence: 0.7 };
+		});
+		const result = { ok: true, tempoBpm, tempoConfidence: 0.9, durationSeconds, sections };
+		gigLoom.runAudioEngine = async () => ({ ok: true, results: { "/Drums.wav": result } });
+		await chooseAnalyse(false, { force: true });
+	};
+	await hear(96);
+	nameSection(1, "Refrain");
+	await hear(120);
+	undoEdit();
+	expect(song.sections).toMatchObject([{ startSeconds: 0 }, { name: "Refrain", startSeconds: 40 }]);
 });

@@ -14,6 +14,7 @@ import { creepOn } from "../helpers/creepingBar.ts";
 import { hideNotice, reportAnalysisError, showNotice } from "../notices.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
 import { secWarmMasterMixes } from "../song/masterMixes.ts";
+import { forgetEdits } from "../song/sections/sectionCommands.ts";
 import { mutateSong } from "../song/songCommands.ts";
 import { type AnalysisErrorReport, type AnalysisProgress, state, update } from "../store.ts";
 import { t, tExact } from "../texts/texts.ts";
@@ -52,7 +53,11 @@ export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}):
 			const stems = stemsToAnalyse(song);
 			const results = await measureStems(song, stems, deep);
 			const { tempoFusion } = state.appSettings ?? {};
-			mutateSong(song.id, (song) => applySongAnalysis(song, stems, results, { tempoFusion }));
+			mutateSong(song.id, (song) => {
+				const { sections } = song;
+				applySongAnalysis(song, stems, results, { tempoFusion });
+				if (song.sections !== sections) forgetEdits(song);
+			});
 		}
 	} finally {
 		clearInterval(ticker);

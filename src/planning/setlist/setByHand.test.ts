@@ -72,3 +72,12 @@ test("new sections fit the tempo that the user finds for new stems", () => {
 	song.bpm = 139;
 	expect(sectionsInShow(song)).toMatchObject([{ startSeconds: 0 }, { startSeconds: 34.532 }]);
 });
+
+test("sections of which one was moved before the new stems were heard are to be checked at another tempo", () => {
+	const song = setUp(96, { ...own, bpmSource: "audio" });
+	song.analysisStale = true;
+	song.stems = song.stems.map((stem) => ({ ...stem, durationSeconds: (40 * 240) / 103 }));
+	noteThatItFits(song, "sections");
+	analyse(song, { bars: 40, bpm: 103 });
+	expect(mayNoLongerFit(song, "sections")).toBe(true);
+});

@@ -18,13 +18,15 @@ export interface StemsThen {
 
 /** To be called when it is set, or found to fit. */
 export function noteThatItFits(song: SetlistSong, what: SetForStems): void {
-	song.madeFor = { ...song.madeFor, [what]: describeStems(song) };
+	const stems = describeStems(song);
+	// Stems that were not heard yet may have another tempo. The user finds it by ear, but of the sections, most still
+	// lie on the bars of the last one.
+	if (what === "tempo" && analysisIsOutdated(song)) stems.heardBpm = undefined;
+	song.madeFor = { ...song.madeFor, [what]: stems };
 }
 
 function describeStems(song: SetlistSong): StemsThen {
-	// Stems that were not heard yet may have another tempo than the last.
-	const heardBpm = analysisIsOutdated(song) ? undefined : song.heard?.bpm;
-	return { seconds: longestStemSeconds(song), heardBpm };
+	return { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm };
 }
 
 /** Whether the user set it for other stems. While the song waits for its analysis, that may find that it fits. */

@@ -22,6 +22,7 @@ import {
 	takeNamesInShow,
 } from "../../../planning/setlist/sectionsInShow.ts";
 import { noteThatItFits } from "../../../planning/setlist/setByHand.ts";
+import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
 import { analysisIsOutdated } from "../../../planning/setlist/songsToAnalyse.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
@@ -160,6 +161,11 @@ export function undoEdit(): void {
 	state.sectionsEditor.undoSteps = undoSteps.slice(0, -1);
 	state.sectionsEditor.message = null;
 	mutateActiveSong((song) => Object.assign(song, takeBack(song)));
+}
+
+/** For sections that an analysis has moved or replaced: an older edit knows only where they were before. */
+export function forgetEdits({ id }: SetlistSong): void {
+	if (state.sectionsEditor.song?.id === id) updateSectionsEditor({ undoSteps: [], message: null });
 }
 
 let messageTimer: ReturnType<typeof setTimeout> | undefined;
