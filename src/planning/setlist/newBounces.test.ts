@@ -39,6 +39,15 @@ test.each<
 		false,
 	],
 	[
+		"is none where the clocks have changed",
+		{ ...untouched, fileModifiedMs: 10_000 - 3_600_000 },
+		header,
+		{},
+		{},
+		40,
+		false,
+	],
+	[
 		"is none for a stem that was saved without its file",
 		bounced,
 		header,

@@ -3,6 +3,9 @@ import { changeStems, type SetlistSong, type SetlistStem, type StemFile } from "
 
 /** Memory sticks hold times to two seconds. */
 const ROUNDED_MS = 2000;
+/** They hold local time, too, which changes in spring, in autumn and on tour. */
+const CLOCK_STEP_MS = 3_600_000;
+const MOST_CLOCK_STEPS = 14;
 
 /**
  * Whether a stem's file is another one than when it was last looked at. A new mix is often as long as the last, and
@@ -10,7 +13,13 @@ const ROUNDED_MS = 2000;
  */
 export function isBouncedAnew(stem: SetlistStem, file: StemFile): boolean {
 	const { fileSizeBytes = file.fileSizeBytes, fileModifiedMs = file.fileModifiedMs } = stem;
-	return fileSizeBytes !== file.fileSizeBytes || Math.abs(fileModifiedMs - file.fileModifiedMs) >= ROUNDED_MS;
+	return fileSizeBytes !== file.fileSizeBytes || isOtherTime(fileModifiedMs - file.fileModifiedMs);
+}
+
+function isOtherTime(differenceMs: number): boolean {
+	const steps = Math.round(differenceMs / CLOCK_STEP_MS);
+	const restMs = Math.abs(differenceMs - steps * CLOCK_STEP_MS);
+	return restMs >= ROUNDED_MS || Math.abs(steps) > MOST_CLOCK_STEPS;
 }
 
 /**
