@@ -76,10 +76,11 @@ test.each<[string, Partial<ExportResult>, string]>([
 	expect(state.export).toMatchObject({ status: "error", error, result: null });
 });
 
-test("a project that cannot be saved is not built", async () => {
-	gigLoom.saveProject = async () => ({ ok: false, reason: "missing_input", error: "" });
+test("a project that cannot be saved is not built, and the user learns why", async () => {
+	const error = "There is no project folder any more.";
+	gigLoom.saveProject = async () => ({ ok: false, reason: "no_folder", error });
 	await startExport();
-	expect(state.export).toMatchObject({ status: "error", error: t("export.notSaved") });
+	expect(state.export).toMatchObject({ status: "error", error: t("export.notSaved"), notes: [error] });
 	expect(requests).toEqual(["unsubscribe"]);
 });
 

@@ -12,7 +12,7 @@ import { buildProjectModel, loudnessSourcesBySongId } from "../../planning/setli
 import { gigLoom } from "../bridge.ts";
 import { creepOn } from "../helpers/creepingBar.ts";
 import { hideNotice } from "../notices.ts";
-import { flushSaveNow, isRefusedForNow, savedProject } from "../project/projectFile.ts";
+import { flushSaveNow, isRefusedForNow, savedProject, whySaveFailed } from "../project/projectFile.ts";
 import { makeProjectFolder } from "../project/projectFolder.ts";
 import { openSet, showProjectFolder } from "../project/shownPlaces.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
@@ -59,7 +59,7 @@ async function exportProject(): Promise<ExportEnd> {
 	const outputRoot = state.project.path ?? (await makeProjectFolder());
 	if (!outputRoot) return IDLE_EXPORT;
 	await noticeNewBounces();
-	if (!(await flushSaveNow())) return fail(t("export.notSaved"));
+	if (!(await flushSaveNow())) return fail(t("export.notSaved"), [whySaveFailed()]);
 	await sendAppSettings();
 	const shown = savedProject();
 	const project = buildProjectModel(shown);

@@ -94,6 +94,10 @@ function tellOfOthersWork(path: string | null): void {
 	othersWorkAt = path;
 }
 
+export function whySaveFailed(): string {
+	return failure;
+}
+
 function reportFailedSave(error: unknown): false {
 	failure = errorText(errorMessage(error));
 	console.warn("[GigLoom] The project could not be saved:", error);
