@@ -29,6 +29,16 @@ test("what the whole show lacks is read first, and songs or stems that lack the 
 	]);
 });
 
+test("what many songs lack is one line, which names each file", () => {
+	const files = ["Home.m4a", "Sky (Live).m4a", "Keys.m4a", "Pad.m4a", "Pad.m4a"];
+	const songs = ["Home", "Sky", "Rain", "Wind", "Snow"];
+	const notes = files.map((file, index) => tell("source_missing", { song: songs[index], file }));
+	expect(wordNotes(notes, "en")).toEqual([
+		"Song “Home”: Source file is missing: Home.m4a (Also: Sky (Live).m4a, Rain: Keys.m4a, Wind: Pad.m4a, Snow: Pad.m4a)",
+	]);
+	expect(wordNotes(notes.slice(0, 3), "en")).toHaveLength(3);
+});
+
 test("an issue that has no text in both languages keeps its own", () => {
 	const about = { entityName: "Pad.wav", details: { song: "Intro" } };
 	expect(wordMessage(messageOfIssue(createIssue("stem_without_slot", about)), "en")).toBe(

@@ -57,25 +57,45 @@ export function wordMessage({ code, values }: Message, language: Language): stri
 	return language === "de" ? `Song „${values.song}“: ${text}` : `Song “${values.song}”: ${text}`;
 }
 
+/** Of more songs that lack something like it, one line tells. */
+const MOST_LINES = 3;
+
 /**
  * For somebody who reads the first lines before a show: what the whole show lacks, then what songs lack, then
- * single stems. Songs of which the same is to be said share a line, and so do the stems of a song.
+ * single stems. Songs of which the same is to be said share a line, and so do the stems of a song, or of many.
  */
 export function wordNotes(messages: readonly Message[], language: Language): string[] {
-	const notes = new Map<string, { message: Message; names: Set<string | number | undefined> }>();
-	for (const message of messages.toSorted((a, b) => noteRank(a) - noteRank(b))) {
-		const { code, values } = message;
-		const subject = values.file === undefined ? "song" : "file";
-		const kind = JSON.stringify({ code, ...values, [subject]: null });
-		const note = notes.get(kind) ?? { message, names: new Set() };
-		notes.set(kind, note);
-		note.names.add(values[subject]);
-	}
-	return Array.from(notes.values(), ({ message, names: [, ...others] }) => {
-		const text = wordMessage(message, language);
-		if (others.length === 0) return text;
-		return `${text} ${wordMessage(tell("same_for_others", { names: others.join(", ") }), language)}`;
+	const sorted = messages.toSorted((a, b) => noteRank(a) - noteRank(b));
+	const ofShow = shareLines(sorted, ({ code, values }) => ({ code, ...values, song: null, file: null }));
+	return ofShow.flatMap((alike) => {
+		const ofSongs = shareLines(alike, ({ values }) => (values.file === undefined ? null : values.song));
+		return (ofSongs.length > MOST_LINES ? [alike] : ofSongs).map((line) => wordLine(line, language));
 	});
+}
+
+function shareLines(messages: readonly Message[], kindOf: (message: Message) => unknown): Message[][] {
+	const lines = new Map<string | undefined, Message[]>();
+	for (const message of messages) {
+		const kind = JSON.stringify(kindOf(message));
+		const line = lines.get(kind);
+		if (line) line.push(message);
+		else lines.set(kind, [message]);
+	}
+	return [...lines.values()];
+}
+
+function wordLine(alike: readonly Message[], language: Language): string {
+	const [first, ...others] = alike;
+	if (!first) return "";
+	const text = wordMessage(first, language);
+	const nameOf = ({ values: { song, file } }: Message) => {
+		if (file === undefined) return `${song}`;
+		return song === first.values.song || `${file}`.includes(`${song}`) ? `${file}` : `${song}: ${file}`;
+	};
+	const names = new Set(others.map(nameOf));
+	names.delete(nameOf(first));
+	if (names.size === 0) return text;
+	return `${text} ${wordMessage(tell("same_for_others", { names: [...names].join(", ") }), language)}`;
 }
 
 function noteRank(message: Message): number {

@@ -45,8 +45,8 @@ test("the stems that the set will lack are named before the export", () => {
 test("a format that cannot be read is named before anybody enters tempo and length", () => {
 	const stems = [{ id: "mix", fileName: "Mix.m4a", path: "/Mix.m4a", role: "Full Mix" }];
 	expect(textsFor({ ...song, bpm: null, durationSeconds: 0, stems })).toEqual([
-		"“Neon Harbour” — set BPM & Duration",
 		"Song “Neon Harbour”: “Mix.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
+		"“Neon Harbour” — set BPM & Duration",
 	]);
 });
 

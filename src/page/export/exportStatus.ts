@@ -54,10 +54,11 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const incomplete = songs.filter((song) => missingValues(song).length > 0);
 	if (incomplete.length > 0) {
 		return impossible(
-			...incomplete.flatMap((song) => [
+			// Who enters the tempo of a file that cannot be read has done it for nothing.
+			...wordNotes(incomplete.flatMap(faultsOf), getLang()),
+			...incomplete.map((song) =>
 				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
-				...wordNotes(faultsOf(song), getLang()),
-			]),
+			),
 		);
 	}
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);

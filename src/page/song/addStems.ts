@@ -6,6 +6,7 @@ import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts"
 import { changeStems, type SetlistStem, secondsInFile } from "../../planning/setlist/setlistSong.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
+import { hideNotice } from "../notices.ts";
 import { whileReading } from "../setlist/stemImport.ts";
 import { state } from "../store.ts";
 import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
@@ -14,6 +15,8 @@ import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 export async function addStems(songId: string): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
 	if (paths.length === 0) return;
+	// It tells what an import before has left out, and may now be there.
+	hideNotice();
 	const stems = await whileReading(() => describeFiles(paths));
 	editSong(songId, (song) => {
 		const isAdded = musicStems(song.stems).length > 0;
