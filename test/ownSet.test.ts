@@ -42,7 +42,8 @@ function file(path: string, content: string | Uint8Array): string {
 function exportSongs(name: string, titles: readonly string[], ableSet = false): string {
 	for (const title of titles) {
 		for (const stem of ["Drums", "Bass"]) {
-			const wav = wavFile({ sampleRate: 8000, data: new Uint8Array(8000 * 2 * 16) });
+			// Of one length, but with a sound of its own in each show.
+			const wav = wavFile({ sampleRate: 8000, data: new Uint8Array(8000 * 2 * 16).fill(name.length) });
 			file(`Stems/${name}/${title}/${stem}.wav`, wav);
 		}
 	}
@@ -127,8 +128,8 @@ test.each([
 	["11", (xml: string) => downgradeAlsXmlToLive11(xml).xml, NAMED_SCALE],
 ])("what the user made in a set of Live %s stays and plays beside the show", async (_, toVersion, scale) => {
 	file("Rigs/Band/Ableton Project Info/Project.cfg", "");
-	// The show has another sample of this name.
-	file(`Tour/${RISER}`, "another");
+	// The show has another sample of this name and length.
+	file(`Tour/${RISER}`, "other");
 	const samples = [file(`Rigs/Band/${RISER}`, "riser"), file("Rigs/Kicks/Kick.wav", "")];
 	writeFileSync(ownSet, packAlsXml(toVersion(makeOwnSet())));
 	expect(await fill({})).toMatchObject({ ok: true, warnings: [] });
@@ -201,14 +202,22 @@ test("tracks on which another show plays along are named, and stay as they are",
 		(xml, name) => xml.replaceAll(`Value="${name}"`, `Value="Our ${name}"`),
 		lastYear,
 	);
-	writeFileSync(ownSet, packAlsXml(renamed));
-	const projectPath = exportSongs("Reunion", ["1 Other"]);
+	const defaultAlsPath = file("Tour/Last year.als", packAlsXml(renamed));
+	const projectPath = exportSongs("Reunion", ["1 Opener", "2 Finale"]);
 	const tracks = "12 CUE/Our Guide +GUIDE, Our DRUMS/Drums 1, Our LTC Timecode";
 	const warning = wordMessage(tell("other_show_plays", { tracks }), "en");
-	expect(await fill({ projectPath })).toMatchObject({ warnings: expect.arrayContaining([warning]) });
-	expect(readShow(join(projectPath, "Reunion.als"))).toMatchObject({
+	const answer = await fill({ projectPath, defaultAlsPath });
+	expect(answer).toMatchObject({ warnings: expect.arrayContaining([warning]) });
+	const alsPath = join(projectPath, "Reunion.als");
+	expect(readShow(alsPath)).toMatchObject({
 		"Drums 1": [expect.stringContaining("Drums"), expect.stringContaining("Drums")],
 	});
+	const xml = collectTopLevelTracks(readAlsXml(alsPath));
+	const played = ["Drums 1", "Bass 1"].map((name) =>
+		readAttrValue(findTrackByName(xml, name)?.xml ?? "", "Path"),
+	);
+	const stem = (project: string, name: string) => join(project, "Samples/Imported/Stems/01_Opener", name);
+	expect(played).toEqual([stem(tour, "Drums.wav"), stem(projectPath, "Bass.wav")]);
 });
 
 test("for AbleSet, a set has the locators of an export, and sections without numbers", async () => {

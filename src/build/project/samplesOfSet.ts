@@ -8,6 +8,7 @@ import {
 	writeAttrValue,
 } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
+import { haveSameContents } from "../../services/fileVersion.ts";
 import {
 	FOLDER_NONE,
 	FOLDER_PROJECT,
@@ -28,23 +29,29 @@ export function keepSamplesInReach(xml: string, formerAlsPath: string, projectPa
 	const edits = Array.from(findTagBlocks(xml, "FileRef")).flatMap(({ start, end, content }) => {
 		const folder = folders.get(readAttrInt(content, "RelativePathType") ?? FOLDER_NONE);
 		const relativePath = decodeXml(readAttrValue(content, "RelativePath") ?? "");
-		if (!folder || !relativePath) return [];
+		const wholePath = decodeXml(readAttrValue(content, "Path") ?? "");
+		const newPath = join(projectPath, relativePath);
+		// What the show brings is in its place, whatever the former project has of this name.
+		if (!folder || !relativePath || wholePath === withSlashes(newPath)) return [];
 		const formerPath = join(folder, relativePath);
 		// A set that was taken out of its project knows only the whole paths.
-		const path = existsSync(formerPath) ? formerPath : decodeXml(readAttrValue(content, "Path") ?? "");
+		const path = existsSync(formerPath) ? formerPath : wholePath;
 		const size = readAttrInt(content, "OriginalFileSize") ?? 0;
-		return isCloser(path, join(projectPath, relativePath), size)
-			? [{ start, end, text: nameByWholePath(content, path) }]
-			: [];
+		return isCloser(path, newPath, size) ? [{ start, end, text: nameByWholePath(content, path) }] : [];
 	});
 	return applyEdits(xml, edits);
 }
 
-/** Whether the former place has the file that is meant. Both projects can have a "Drums.wav"; the set knows its size. */
+/**
+ * Whether only the former place has the file that is meant. Both projects can have a "Drums.wav"; the set knows its
+ * size, but loops are often equally long.
+ */
 function isCloser(formerPath: string, path: string, size: number): boolean {
 	const formerSize = sizeOf(formerPath);
 	const newSize = sizeOf(path);
-	return formerSize !== null && (newSize === null || (formerSize === size && newSize !== size));
+	if (formerSize === null || formerPath === path) return false;
+	if (newSize === null) return true;
+	return formerSize === size && (newSize !== size || !haveSameContents(formerPath, path));
 }
 
 const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? null;
