@@ -110,8 +110,20 @@ function startBefore(startSeconds: number, { before, after, flagOps }: SectionEd
 }
 
 export function hasSectionOptions(song: SectionOptions): boolean {
-	const maps = [...SECTION_FLAG_MAPS.map((name) => song[name]), ...Object.values(song.midiScenes ?? {})];
-	return maps.some((flagsMap) => Object.keys(flagsMap ?? {}).length > 0);
+	return optionMapsOf(song).some((flagsMap) => Object.keys(flagsMap).length > 0);
+}
+
+/** Whether fewer of the other sections would have an option. */
+export function wouldLoseOption(song: SectionedSong, others: readonly SectionRecord[]): boolean {
+	const countWith = (flagsMap: SectionFlagMap, sections: readonly SectionRecord[] = []) =>
+		sections.filter((_, index) => sectionOption(flagsMap, sections, index) !== undefined).length;
+	return optionMapsOf(song).some((flagsMap) => {
+		return countWith(flagsMap, others) < countWith(flagsMap, song.sections);
+	});
+}
+
+function optionMapsOf({ midiScenes = {}, ...song }: SectionOptions): SectionFlagMap[] {
+	return [...SECTION_FLAG_MAPS.map((name) => song[name] ?? {}), ...Object.values(midiScenes)];
 }
 
 /**

@@ -9,7 +9,7 @@ import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/s
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
-import { replaceSections, stretchSections } from "../../core/sections/sectionedSong.ts";
+import { replaceSections, stretchSections, wouldLoseOption } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
@@ -177,6 +177,8 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	// Until the user has found another tempo for new stems, their bars are those that were heard.
 	const heard = mayNoLongerFit(song, "tempo") ? { ...song, bpm: heardTempoInShow(song) } : song;
 	const sections = [...sectionsInShow(heard, detected), ...sectionsBeyondEnd(heard, detected)];
+	// An analysis finds other sections in every mix, and a loop cannot do without its own.
+	if (wouldLoseOption(song, sections) && !mayNoLongerFit(song, "sections")) return;
 	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 

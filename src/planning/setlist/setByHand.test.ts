@@ -81,3 +81,21 @@ test("sections of which one was moved before the new stems were heard are to be 
 	analyse(song, { bars: 40, bpm: 103 });
 	expect(mayNoLongerFit(song, "sections")).toBe(true);
 });
+
+test("a tempo that was entered before any was heard needs no check once it is heard", () => {
+	const song = setUp(96, own);
+	song.madeFor = { ...song.madeFor, tempo: { seconds: 80 } };
+	analyse(song, { bars: 40, bpm: 96 });
+	expect(mayNoLongerFit(song, "tempo")).toBe(false);
+});
+
+test("a section keeps its loop when an analysis of the next mix finds other sections", () => {
+	const song = setUp(96, { sectionLoops: { "40.0": 4 } });
+	const sections = [{ name: "Verse", startSeconds: 0, endSeconds: 100, confidence: 0.7 }];
+	const heard = { ok: true, tempoBpm: 96, tempoConfidence: 0.9, durationSeconds: 100, sections };
+	applySongAnalysis(song, song.stems, { [PATH]: heard });
+	expect(song).toMatchObject({
+		sections: [{}, { startSeconds: 40 }],
+		detectedSections: [{ endSeconds: 100 }],
+	});
+});

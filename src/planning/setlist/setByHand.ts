@@ -33,11 +33,12 @@ function describeStems(song: SetlistSong): StemsThen {
 export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
 	const then = song.madeFor?.[what];
 	if (!then || !isSetByHand(song, what) || analysisIsOutdated(song)) return false;
+	const isUsersOwn = song.bpmSource === "user" && isSameBeat(heardTempoInShow(song) ?? 0, song.bpm ?? 0);
+	if (what === "tempo" && isUsersOwn) return false;
 	const now = describeStems(song);
 	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
 	const isOtherLength = then.seconds > 0 && Math.abs(now.seconds - then.seconds) >= beatSeconds;
 	if (!then.heardBpm || !now.heardBpm) return isOtherLength;
-	const isUsersOwn = song.bpmSource === "user" && isSameBeat(heardTempoInShow(song) ?? 0, song.bpm ?? 0);
 	const isOtherTempo = !isUsersOwn && !isSameBeat(now.heardBpm, then.heardBpm);
 	return isOtherTempo || (what === "sections" && isOtherLength);
 }

@@ -144,10 +144,10 @@ test("forty edits can be taken back", () => {
 	expect(activeSong()?.sections?.[0]?.name).toBe("Part 0");
 });
 
-test("sections that are moved fit the song's stems, and those that are named before new stems are heard may not", () => {
+test("sections that are moved fit the song's new stems, and those that are only named may not", () => {
 	const stem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums", durationSeconds: 44 };
-	const longerNow = { stems: [stem], madeFor: { sections: { seconds: 40 } }, analysisSource: "audio" };
-	const song = Object.assign(activeSong() ?? expect.fail("no song"), longerNow, { analysisStale: true });
+	const longerNow = { stems: [stem], madeFor: { sections: { seconds: 40 } } };
+	const song = Object.assign(activeSong() ?? expect.fail("no song"), longerNow);
 	const madeFor = () => song.madeFor?.sections?.seconds;
 	nameSection(1, "Refrain");
 	expect(madeFor()).toBe(40);
@@ -155,7 +155,4 @@ test("sections that are moved fit the song's stems, and those that are named bef
 	expect(madeFor()).toBe(44);
 	undoEdit();
 	expect(madeFor()).toBe(40);
-	song.analysisStale = false;
-	nameSection(1, "Chorus");
-	expect(madeFor()).toBe(44);
 });

@@ -23,7 +23,6 @@ import {
 } from "../../../planning/setlist/sectionsInShow.ts";
 import { noteThatItFits } from "../../../planning/setlist/setByHand.ts";
 import type { SetlistSong } from "../../../planning/setlist/setlistSong.ts";
-import { analysisIsOutdated } from "../../../planning/setlist/songsToAnalyse.ts";
 import { state, updateSectionsEditor } from "../../store.ts";
 import { t } from "../../texts/texts.ts";
 import { activeSong, mutateActiveSong } from "../songCommands.ts";
@@ -84,11 +83,7 @@ function store(
 	state.sectionsEditor.undoSteps = [...undoSteps, undoStep].slice(-MOST_UNDO_STEPS);
 	// It offers to take the edit before this one back.
 	state.sectionsEditor.message = null;
-	mutateActiveSong((song) => {
-		Object.assign(song, edited);
-		// Until new stems are heard, a name tells nothing of the places that its section has in them.
-		if (!analysisIsOutdated(song)) noteThatItFits(song, "sections");
-	});
+	mutateActiveSong((song) => Object.assign(song, edited));
 }
 
 export function moveStart(index: number, seconds: number): void {
