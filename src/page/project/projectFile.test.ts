@@ -48,7 +48,12 @@ beforeEach(async () => {
 		const path = `${folder}/GigLoom/project.gigloom.json`;
 		return { ok: true, canceled: false, project: raw, raw, path, message: "" };
 	};
-	update({ phase: "empty", export: IDLE_EXPORT, project: { ...state.project, path: null } });
+	update({
+		phase: "empty",
+		export: IDLE_EXPORT,
+		cuePointsSong: null,
+		project: { ...state.project, path: null },
+	});
 	await openProjectAt("/Old");
 	await vi.runAllTimersAsync();
 	saves = {};
@@ -178,6 +183,7 @@ test("leaving the page asks after a save that failed and while work runs, but no
 test.each([
 	["an analysis", { phase: "analyzing" }],
 	["an export", { export: { ...IDLE_EXPORT, status: "running" } }],
+	["an export for the lighting desk", { cuePointsSong: 1 }],
 ] as const)("no other project is opened while %s runs", async (_, running) => {
 	meanwhile = () => update(running);
 	await openProjectAt("/New");

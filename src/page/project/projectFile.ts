@@ -110,11 +110,7 @@ export function saveBeforeUnload(event: BeforeUnloadEvent): void {
 	if (hasChanges()) doSaveProject();
 	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked, and also
 	// while work runs whose result nobody would see.
-	if (state.saveStatus === "error" || workInProgress() || isExportingForDesk()) event.preventDefault();
-}
-
-function isExportingForDesk(): boolean {
-	return state.lightshowWizard?.exportInFlight === true || Boolean(state.cuePointsSong);
+	if (state.saveStatus === "error" || workInProgress()) event.preventDefault();
 }
 
 function hasChanges(): boolean {
@@ -141,7 +137,8 @@ export function savedProject(): SavedProject {
 function workInProgress(): "analysis" | "import" | "export" | null {
 	if (state.phase === "analyzing") return "analysis";
 	if (state.runningImports > 0) return "import";
-	return state.export.status === "running" ? "export" : null;
+	const { export: ofSet, lightshowWizard, cuePointsSong } = state;
+	return ofSet.status === "running" || lightshowWizard?.exportInFlight || cuePointsSong ? "export" : null;
 }
 
 /** While such work runs, no export and no other project can begin. The user is told. */
