@@ -108,10 +108,11 @@ function confidenceBadge(confidence: number): TemplateResult {
 export function otherTempos(
 	song: Pick<SetlistSong, "bpm" | "bpmSource" | "tempoAlternatives" | "heard" | "timeSignature">,
 ) {
-	const { bpm, bpmSource, tempoAlternatives = [] } = song;
+	const { bpm, bpmSource, tempoAlternatives = [], timeSignature } = song;
+	const { meter } = song.heard ?? { meter: timeSignature };
 	const tolerance = bpmSource === "user" ? 0 : 0.04;
 	const isOther = (tempo: number) => bpm === null || Math.abs(tempo - bpm) / bpm > tolerance;
-	const tempos = tempoAlternatives.map((tempo) => inQuarters(tempo, song));
+	const tempos = tempoAlternatives.map((heardBpm) => inQuarters({ bpm: heardBpm, meter }, timeSignature));
 	return tempos.filter((tempo) => tempo >= 20 && tempo <= 300 && isOther(tempo)).slice(0, 3);
 }
 
@@ -126,7 +127,6 @@ export function tapTempo(nowMs: number): void {
 	const song = activeSong();
 	if (!song || !(meanMs > 0)) return;
 	// Whoever taps along with six eighths taps the two beats that one feels.
-	const bpm = 60_000 / meanMs;
-	const { timeSignature } = song;
-	setBpm(String(Math.round(inQuarters(bpm, { heard: { bpm, meter: "4/4" }, timeSignature }))));
+	const tapped = { bpm: 60_000 / meanMs, meter: "4/4" };
+	setBpm(String(Math.round(inQuarters(tapped, song.timeSignature))));
 }

@@ -10,8 +10,11 @@ export interface HeardTempo {
 }
 
 /** The heard tempo as the set plays it; null where none was heard. */
-export function heardTempoInShow(song: Pick<SetlistSong, "heard" | "timeSignature">): number | null {
-	return song.heard ? inQuarters(song.heard.bpm, song) : null;
+export function heardTempoInShow({
+	heard,
+	timeSignature,
+}: Pick<SetlistSong, "heard" | "timeSignature">): number | null {
+	return heard ? inQuarters(heard, timeSignature) : null;
 }
 
 /** The same, unless the song has got other stems since. */
@@ -23,13 +26,9 @@ export function heardTempoOfStems(song: SetlistSong): number | null {
  * The analysis counts the beats that one feels, and of six or twelve eighths these are two or four. Live counts
  * quarters, also there. In slow songs it heard them already: then it took six eighths for three quarters.
  */
-export function inQuarters(
-	heardBpm: number,
-	{ heard, timeSignature }: Pick<SetlistSong, "heard" | "timeSignature">,
-): number {
-	const isFeltInTwo =
-		["6/8", "12/8"].includes(timeSignature) && ["2/4", "4/4"].includes(heard?.meter ?? timeSignature);
-	return isFeltInTwo ? roundTo(2, heardBpm * 1.5) : heardBpm;
+export function inQuarters({ bpm, meter }: HeardTempo, timeSignature: string): number {
+	const isFeltInTwo = ["6/8", "12/8"].includes(timeSignature) && ["2/4", "4/4"].includes(meter);
+	return isFeltInTwo ? roundTo(2, bpm * 1.5) : bpm;
 }
 
 /** Older files tell it in other words; their tempo is right in the meter that they have. */
