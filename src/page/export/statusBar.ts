@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { helpButton } from "../help/helpBox.ts";
 import { once } from "../helpers/clicks.ts";
 import { icon } from "../helpers/controls.ts";
-import { mutateSong } from "../song/songCommands.ts";
+import { mutateSongs } from "../song/songCommands.ts";
 import { type PageState, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { startExport } from "./exportFlow.ts";
@@ -64,9 +64,7 @@ export function statusPopover(state: PageState): TemplateResult | typeof nothing
 }
 
 function confirmButton({ affected, confirm }: Doubt): TemplateResult {
-	const confirmAll = () => {
-		for (const { id } of affected) mutateSong(id, confirm);
-	};
+	const confirmAll = () => mutateSongs(affected, confirm);
 	return html`<button class="button" @click=${once(confirmAll)}>${t("grouphints.seen")}</button>`;
 }
 

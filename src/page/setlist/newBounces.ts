@@ -1,7 +1,7 @@
 import { isBouncedAnew, takeNewBounces } from "../../planning/setlist/newBounces.ts";
 import type { SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
-import { mutateSong } from "../song/songCommands.ts";
+import { mutateSongs } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
 import { readHeaders } from "./stemImport.ts";
 
@@ -12,17 +12,18 @@ export async function noticeNewBounces(): Promise<void> {
 	const answer = (await gigLoom.lookAtFiles?.({ paths }).catch(() => null)) ?? [];
 	await noticeMissingStems(stems.filter((_, index) => answer[index] === null));
 	const files = new Map(paths.flatMap((path, index) => (answer[index] ? [[path, answer[index]]] : [])));
-	const isNew = (stem: SetlistStem) => {
+	const isBounced = (stem: SetlistStem) => {
 		const file = files.get(stem.path);
-		// Stems that came just now, or that an older version saved, have no time yet.
-		return file && (stem.fileModifiedMs === undefined || isBouncedAnew(stem, file));
+		return file !== undefined && isBouncedAnew(stem, file);
 	};
-	const changed = stems.filter(isNew);
-	if (changed.length === 0) return;
-	const headers = await readHeaders(changed.map(({ path }) => path));
-	for (const { id, stems } of state.songs) {
-		if (stems.some(isNew)) mutateSong(id, (song) => takeNewBounces(song, files, headers));
-	}
+	const headers = await readHeaders(stems.filter(isBounced).map(({ path }) => path));
+	// Stems that came just now, or that an older version saved, have no time yet.
+	const isNew = (stem: SetlistStem) =>
+		isBounced(stem) || (stem.fileModifiedMs === undefined && files.has(stem.path));
+	mutateSongs(
+		state.songs.filter((song) => song.stems.some(isNew)),
+		(song) => takeNewBounces(song, files, headers),
+	);
 }
 
 /** The project can have copies of them. */

@@ -2,7 +2,7 @@ import { clamp } from "../../core/clamp.ts";
 import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
 import { ask } from "../question.ts";
-import { mutateSong } from "../song/songCommands.ts";
+import { mutateSongs } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 
@@ -67,12 +67,10 @@ export function addEmptySlot(): void {
 
 /** Every tempo and key is entered by hand. */
 export function chooseManual(): void {
-	for (const { id } of state.songs) {
-		mutateSong(id, (song) => {
-			song.bpm = null;
-			song.key = "unknown";
-		});
-	}
+	mutateSongs(state.songs, (song) => {
+		song.bpm = null;
+		song.key = "unknown";
+	});
 	update({ analysisMode: "manual", phase: "ready" });
 	ensureRoutingConfig();
 }

@@ -29,7 +29,7 @@ import { emit, type PageState, state, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 import { setMidiScene } from "./sectionOptions.ts";
 import { sectionRow } from "./sectionRow.ts";
-import { mutateSong } from "./songCommands.ts";
+import { mutateSongs } from "./songCommands.ts";
 
 const OUTPUT_LIST = "midi-outputs";
 const CHANNELS = Array.from({ length: 16 }, (_, index) => String(index + 1));
@@ -218,7 +218,7 @@ async function removeMidiDevice({ id, name }: MidiDeviceEntry): Promise<void> {
 		songs.length === 0 ||
 		(await ask(t("midi.remove.title", { name }), t("midi.remove.text"), t("midi.remove")));
 	if (!isWanted) return;
-	for (const song of songs) mutateSong(song.id, ({ midiScenes }) => delete midiScenes?.[id]);
+	mutateSongs(songs, ({ midiScenes }) => delete midiScenes?.[id]);
 	const { midiDevices } = state.project.settings;
 	setProjectSetting(
 		"midiDevices",

@@ -41,12 +41,17 @@ export function editSong(songId: string | null, change: (song: SetlistSong) => v
 	});
 }
 
-/** The one way to change a song: the page is drawn again and the change is saved. */
 export function mutateSong(songId: string | null, change: (song: SetlistSong) => void): void {
-	const song = state.songs.find(({ id }) => id === songId);
-	if (!song) return;
-	change(song);
-	emit();
+	mutateSongs(
+		state.songs.filter(({ id }) => id === songId),
+		change,
+	);
+}
+
+/** The one way to change songs: the page is drawn again, once for all of them, and the changes are saved. */
+export function mutateSongs(songs: readonly SetlistSong[], change: (song: SetlistSong) => void): void {
+	for (const song of songs) change(song);
+	if (songs.length > 0) emit();
 }
 
 export function setActiveTab(activeTab: SongTab): void {
