@@ -114,43 +114,35 @@ const knownFaults = new WeakMap<SetlistSong, { facts: string; messages: Message[
 
 /** What the notes after the export would say, too. */
 function findFaults(song: SetlistSong, click: ClickOptions): Message[] {
-	const { name, stems, bpm, timeSignature, durationSeconds, clickOffsetSeconds } = song;
-	const ofStems = stems.map((stem) => {
-		const { fileName, path, role, isRoleGuessed, muted, audioAnalysis } = stem;
-		return [
-			fileName,
-			path,
-			role,
-			isRoleGuessed,
-			muted,
-			stem.durationSeconds,
-			stem.channels,
-			audioAnalysis?.lastSoundSeconds,
-			audioAnalysis?.clickOnOneSide,
-		];
-	});
-	const heardBpm = heardTempoOfStems(song);
-	const ofSong = [
-		name,
-		bpm,
-		timeSignature,
-		durationSeconds,
-		click,
-		clickOffsetSeconds,
-		heardBpm,
-		song.sectionCues,
-	];
-	const facts = JSON.stringify([ofSong, ofStems]);
+	const facts = factsAbout(song, click);
 	const known = knownFaults.get(song);
 	if (known?.facts === facts) return known.messages;
-	const surround = stems.filter((stem) => isPlayableStem(stem) && isSurround(stem));
+	const surround = song.stems.filter((stem) => isPlayableStem(stem) && isSurround(stem));
 	const messages = [
 		...findStemsLeftOut(song),
-		...surround.map(({ fileName: file }) => tell("stem_front_pair", { song: name, file })),
+		...surround.map(({ fileName: file }) => tell("stem_front_pair", { song: song.name, file })),
 		...findClickFaultsOfSong(song, click),
 	];
 	knownFaults.set(song, { facts, messages });
 	return messages;
+}
+
+/** All that a song's faults depend on. */
+function factsAbout(song: SetlistSong, click: ClickOptions): string {
+	const { name, bpm, timeSignature, durationSeconds, clickOffsetSeconds, sectionCues } = song;
+	const ofSong = [name, bpm, timeSignature, durationSeconds, clickOffsetSeconds, sectionCues];
+	const ofStems = song.stems.map((stem) => [
+		stem.fileName,
+		stem.path,
+		stem.role,
+		stem.isRoleGuessed,
+		stem.muted,
+		stem.durationSeconds,
+		stem.channels,
+		stem.audioAnalysis?.lastSoundSeconds,
+		stem.audioAnalysis?.clickOnOneSide,
+	]);
+	return JSON.stringify([ofSong, ofStems, click, heardTempoOfStems(song)]);
 }
 
 /** What a song needs before it can have its place in the show, by name. */

@@ -5,8 +5,8 @@ let isStray = false;
 let waiting: (() => void)[] | null = null;
 
 /**
- * The clicks after it are for the same control. When it has gone, or a dialog has come over it, they would hit
- * what lies there now.
+ * Quick clicks are for the control that the first of them has hit. When it has gone, or a dialog has come over it,
+ * the others would hit what lies there now.
  */
 export function watchClicks(): void {
 	addEventListener("mousedown", dropStrayClick, true);
