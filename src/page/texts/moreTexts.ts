@@ -51,7 +51,7 @@ export const MORE_TEXTS = {
 		"import.broken": "“{name}” could not be unpacked. {reason}",
 		"import.notUnpacked": "Files of the archive that could not be unpacked: {n}.",
 		"import.packed":
-			"ZIP archives in folders and in other archives stay packed. Unpack them, or drop them on the setlist themselves.",
+			"ZIP archives in folders and in other archives stay packed. Unpack them, or drop the archives themselves on the setlist.",
 		"import.leftOut": "Left out, since the set gets its own: {kinds}.",
 		"import.click": "click",
 		"import.cues": "cues",
@@ -59,7 +59,8 @@ export const MORE_TEXTS = {
 		"import.copies": "Left out, since the same files lie here in a better format.",
 		"import.muted": "Full mixes are muted beside their stems.",
 		"import.clicking.title": "The audience hears a click",
-		"import.clicking": "Some files hold a click besides the music, and the audience hears it.",
+		"import.clicking":
+			"Some files hold a click besides the music, which the audience hears. Use files without it.",
 		"busy.title": "Not now",
 		"busy.analysis": "The analysis is still running. Please try again when it has ended.",
 		"busy.import": "Files are still being read. Please try again in a moment.",
@@ -178,11 +179,11 @@ export const MORE_TEXTS = {
 		"status.title": "Export-Status",
 		"status.export": "Ableton-Projekt erstellen",
 		"status.outdated":
-			"Stems haben sich seit der Analyse geändert: {songs}. „{action}“ bringt Pegel, Tempo, Tonart und Sections auf den neuen Stand, außer was von Hand eingestellt ist.",
+			"Stems haben sich seit der Analyse geändert: {songs}. „{action}“ bringt Pegel, Tempo, Tonart und Sektionen auf den neuen Stand, außer was von Hand eingestellt ist.",
 		"status.byHand.tempo":
 			"Stems haben sich geändert, seit das Tempo von Hand eingestellt wurde: {songs}. Prüfen, ob es noch passt.",
 		"status.byHand.sections":
-			"Stems haben sich geändert, seit die Sections von Hand gesetzt wurden: {songs}. Prüfen, ob sie noch passen.",
+			"Stems haben sich geändert, seit die Sektionen von Hand gesetzt wurden: {songs}. Prüfen, ob sie noch passen.",
 		"status.byHand.overlap": "„{song}“ beginnt vor dem Ende von „{previous}“. Prüfen, ob das noch passt.",
 		"songgap.seconds": "{n} s bei 120 BPM",
 		"export.reveal.windows": "Im Explorer zeigen",
@@ -198,7 +199,7 @@ export const MORE_TEXTS = {
 		"import.broken": "„{name}“ ließ sich nicht entpacken. {reason}",
 		"import.notUnpacked": "Dateien des Archivs, die sich nicht entpacken ließen: {n}.",
 		"import.packed":
-			"ZIP-Archive in Ordnern und in anderen Archiven bleiben gepackt. Sie entpacken oder selbst auf die Setlist ziehen.",
+			"ZIP-Archive in Ordnern und in anderen Archiven bleiben gepackt. Sie entpacken oder die Archive selbst auf die Setlist ziehen.",
 		"import.leftOut": "Weggelassen, weil das Set eigene bekommt: {kinds}.",
 		"import.click": "Click",
 		"import.cues": "Ansagen",
@@ -206,7 +207,8 @@ export const MORE_TEXTS = {
 		"import.copies": "Weggelassen, weil dieselben Dateien in einem besseren Format dabei sind.",
 		"import.muted": "Gesamtmixe sind neben ihren Stems stummgeschaltet.",
 		"import.clicking.title": "Das Publikum hört einen Click",
-		"import.clicking": "In manchen Dateien steckt neben der Musik ein Click, den das Publikum hört.",
+		"import.clicking":
+			"In manchen Dateien steckt neben der Musik ein Click, den das Publikum hört. Dateien ohne ihn verwenden.",
 		"busy.title": "Gerade nicht möglich",
 		"busy.analysis": "Die Analyse läuft noch. Bitte danach noch einmal versuchen.",
 		"busy.import": "Es werden noch Dateien gelesen. Bitte gleich noch einmal versuchen.",
