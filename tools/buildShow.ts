@@ -71,7 +71,8 @@ function readArguments() {
 async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	const { entries, imported, songs } = importStems(stemsFolder);
 	// The export itself tells which full mixes are muted.
-	const silent = describeSilentFiles(imported, [], { packed: findPackedArchives(entries) });
+	const notTaken = { broken: [], lost: [], packed: findPackedArchives(entries) };
+	const silent = describeSilentFiles(imported, [], notTaken);
 	const leftOut = silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
 	if (songs.length === 0) throw new Error([`There are no stems in ${stemsFolder}.`, ...leftOut].join("\n"));
 	const problems = show.useAudioEngine ? await analyseSongs(songs) : [];

@@ -29,11 +29,14 @@ export interface BrokenArchive {
 	reason: string;
 }
 
-/** What an import did not take: archives and files in them that could not be unpacked, and archives in folders. */
+/** What an import did not take. */
 export interface FilesNotTaken {
-	broken?: readonly BrokenArchive[];
-	lost?: readonly string[];
-	packed?: readonly string[];
+	/** Archives of which nothing could be unpacked. */
+	broken: BrokenArchive[];
+	/** Files of the others that could not be unpacked. */
+	lost: string[];
+	/** Archives in folders and in other archives. */
+	packed: string[];
 }
 
 export interface SilentFiles {
@@ -46,7 +49,7 @@ export interface SilentFiles {
 export function describeSilentFiles(
 	{ stems }: ImportResult,
 	songs: readonly SetlistSong[],
-	{ broken = [], lost = [], packed = [] }: FilesNotTaken,
+	{ broken, lost, packed }: FilesNotTaken,
 ): SilentFiles {
 	const { technical: leftOut, buildable } = partitionStems(stems);
 	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));

@@ -14,23 +14,19 @@ import { hideNotice, type NoticeLevel, showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { errorText, t } from "../texts/texts.ts";
 import {
-	type BrokenArchive,
 	describeSilentFiles,
+	type FilesNotTaken,
 	findPackedArchives,
 	isArchive,
 	type SilentFiles,
 } from "./silentFiles.ts";
 
-/**
- * The archives that gave something out, those that gave nothing, the files that stayed in the others, and the archives
- * that lay in them.
- */
-class Unpacked {
-	readonly archives: ImportedArchive[] = [];
-	readonly broken: BrokenArchive[] = [];
-	readonly lost: string[] = [];
-	readonly packed: string[] = [];
+/** The archives that were unpacked, and what stayed in them. */
+interface Unpacked extends FilesNotTaken {
+	archives: ImportedArchive[];
 }
+
+const nothingUnpacked = (): Unpacked => ({ archives: [], broken: [], lost: [], packed: [] });
 
 export async function openFiles(): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.({ withArchives: true })) ?? [];
@@ -44,8 +40,7 @@ export async function openFolder(): Promise<void> {
 
 export async function importZipArchive(): Promise<void> {
 	const zipPath = await gigLoom.selectArchive?.();
-	const unpacked = new Unpacked();
-	if (zipPath) await importEntries(unpack(zipPath, unpacked), unpacked);
+	if (zipPath) await importPaths([zipPath]);
 }
 
 export async function importDroppedFiles(files: readonly File[]): Promise<void> {
@@ -61,7 +56,7 @@ async function resolveFilePathsFromFiles(files: readonly File[]): Promise<string
 
 /** A folder brings everything that is in it, and so does an archive. */
 async function importPaths(paths: readonly string[]): Promise<void> {
-	const unpacked = new Unpacked();
+	const unpacked = nothingUnpacked();
 	const entries = paths.map((path) => {
 		if (isAudioFile(path)) return filePathsToImportEntries([path]);
 		return isArchive(path) ? unpack(path, unpacked) : listFolder(path);
@@ -97,7 +92,7 @@ async function listFolder(folderPath: string): Promise<FolderEntry[]> {
 /** The setlist stays lit until its songs are there: a slow disk takes a while. */
 async function importEntries(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	unpacked = new Unpacked(),
+	unpacked = nothingUnpacked(),
 ): Promise<void> {
 	hideNotice();
 	await whileReading(() => addSongs(entries, unpacked)).catch((error) =>
@@ -113,11 +108,10 @@ export function whileReading<Result>(read: () => Promise<Result>): Promise<Resul
 
 async function addSongs(
 	entries: FolderEntry[] | Promise<FolderEntry[]>,
-	{ archives, broken, lost, packed: packedInArchives }: Unpacked,
+	{ archives, ...notTaken }: Unpacked,
 ): Promise<void> {
 	const found = await entries;
 	const paths = found.filter(({ isAudio }) => isAudio).map(({ path }) => path);
-	const packed = [...findPackedArchives(found), ...packedInArchives];
 	const headers = await readHeaders(paths);
 	const imported = runImportPipeline(paths, headers, { archives });
 	const incomingSongs = mapPipelineSongs(imported, t("import.noTitle"));
@@ -128,8 +122,9 @@ async function addSongs(
 		phase,
 		analysisMode,
 	});
-	const silent = describeSilentFiles(imported, incomingSongs, { broken, lost, packed });
-	if (action === "none") return explainNoSongs(silent, broken.length > 0);
+	const packed = [...findPackedArchives(found), ...notTaken.packed];
+	const silent = describeSilentFiles(imported, incomingSongs, { ...notTaken, packed });
+	if (action === "none") return explainNoSongs(silent, notTaken.broken.length > 0);
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
 	if (silent.files.length > 0) showSilentFiles("info", silent.title, silent);
@@ -146,13 +141,13 @@ function showSilentFiles(level: NoticeLevel, title: string, { message, files }: 
 
 function explainNoSongs(silent: SilentFiles, hasFailed: boolean): void {
 	const title = t("import.noSongs.title");
-	if (silent.files.length > 0) {
-		if (hasFailed) showSilentFiles("error", t("import.failed"), silent);
-		else showSilentFiles("info", title, silent);
-		return;
+	if (hasFailed) showSilentFiles("error", t("import.failed"), silent);
+	else if (silent.files.length > 0) showSilentFiles("info", title, silent);
+	else {
+		// To a program without permission, macOS shows folders as empty.
+		const hint = isMac() ? ` ${t("import.noSongs.mac")}` : "";
+		showNotice("info", title, t("import.noSongs.body") + hint);
 	}
-	// To a program without permission, macOS shows folders as empty.
-	showNotice("info", title, `${t("import.noSongs.body")} ${isMac() ? t("import.noSongs.mac") : ""}`.trim());
 }
 
 /** Without headers there are still songs, whose length is not known. */
