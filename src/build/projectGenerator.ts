@@ -1,6 +1,6 @@
+import { groupBy } from "../core/groupBy.ts";
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
-import { groupBy } from "../import/groupBy.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { findClickFaults } from "../planning/clickFaults.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";

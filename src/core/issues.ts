@@ -1,3 +1,4 @@
+import { groupBy } from "./groupBy.ts";
 import { nowIso } from "./ids.ts";
 import { isRecord } from "./isRecord.ts";
 import { getIssueDefinition, ISSUE_SEVERITY, type IssueDefinition } from "./issueCatalog.ts";
@@ -121,14 +122,8 @@ export function normalizeIssues(list: readonly unknown[] | null | undefined): Is
 
 /** The three severities always have their list; an issue without severity counts as a warning. */
 export function groupIssuesBySeverity<Item extends Graded>(issues: readonly Item[]): Map<string, Item[]> {
-	const groups = new Map<string, Item[]>(Object.values(ISSUE_SEVERITY).map((severity) => [severity, []]));
-	for (const issue of issues) {
-		const severity = issue.severity ?? ISSUE_SEVERITY.WARNING;
-		const group = groups.get(severity);
-		if (group) group.push(issue);
-		else groups.set(severity, [issue]);
-	}
-	return groups;
+	const empty = Object.values(ISSUE_SEVERITY).map((severity): [string, Item[]] => [severity, []]);
+	return new Map([...empty, ...groupBy(issues, ({ severity }) => severity ?? ISSUE_SEVERITY.WARNING)]);
 }
 
 export function countIssues(issues: readonly Graded[]): IssueCounts {

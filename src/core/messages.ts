@@ -1,3 +1,4 @@
+import { groupBy } from "./groupBy.ts";
 import { isRecord } from "./isRecord.ts";
 import type { Issue } from "./issues.ts";
 import type { Language } from "./language.ts";
@@ -66,22 +67,12 @@ const MOST_LINES = 3;
  */
 export function wordNotes(messages: readonly Message[], language: Language): string[] {
 	const sorted = messages.toSorted((a, b) => noteRank(a) - noteRank(b));
-	const ofShow = shareLines(sorted, ({ code, values }) => ({ code, ...values, song: null, file: null }));
-	return ofShow.flatMap((alike) => {
-		const ofSongs = shareLines(alike, ({ values }) => (values.file === undefined ? null : values.song));
+	const kindOf = ({ code, values }: Message) => JSON.stringify({ code, ...values, song: null, file: null });
+	const songOf = ({ values }: Message) => (values.file === undefined ? null : values.song);
+	return [...groupBy(sorted, kindOf).values()].flatMap((alike) => {
+		const ofSongs = [...groupBy(alike, songOf).values()];
 		return (ofSongs.length > MOST_LINES ? [alike] : ofSongs).map((line) => wordLine(line, language));
 	});
-}
-
-function shareLines(messages: readonly Message[], kindOf: (message: Message) => unknown): Message[][] {
-	const lines = new Map<string | undefined, Message[]>();
-	for (const message of messages) {
-		const kind = JSON.stringify(kindOf(message));
-		const line = lines.get(kind);
-		if (line) line.push(message);
-		else lines.set(kind, [message]);
-	}
-	return [...lines.values()];
 }
 
 function wordLine(alike: readonly Message[], language: Language): string {

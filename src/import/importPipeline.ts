@@ -1,9 +1,9 @@
+import { groupBy } from "../core/groupBy.ts";
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
-import { groupBy } from "./groupBy.ts";
 import { withoutClickInside } from "./roles/clickInMusic.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
 import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";

@@ -7,9 +7,9 @@ import {
 	TIMECODE_GROUP,
 } from "../analysis/stems/roleLanes.ts";
 import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
+import { groupBy } from "../core/groupBy.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
-import { groupBy } from "../import/groupBy.ts";
 import { explainMissingLane } from "./missingStem.ts";
 import { audioEndBeat, type TimelinePlan, type TimelineSong } from "./setlistTimeline.ts";
 import { shareTimecode } from "./songHandover.ts";

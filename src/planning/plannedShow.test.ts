@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { planShow, type SongOfShow } from "../../test/plannedShow.ts";
 import { stemRow } from "../../test/stemRows.ts";
-import { groupBy } from "../import/groupBy.ts";
+import { groupBy } from "../core/groupBy.ts";
 import { meterBarBeats, type TimelinePlan } from "./setlistTimeline.ts";
 
 const SONG_COUNT = 25;

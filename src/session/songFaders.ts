@@ -1,6 +1,6 @@
 import { LIVE_VOLUME_MIN, type TrackAutomation } from "../compiler/automation/stemFaderMutePlan.ts";
+import { groupBy } from "../core/groupBy.ts";
 import { roundTo } from "../core/numbers.ts";
-import { groupBy } from "../import/groupBy.ts";
 import type { LaneAssignment } from "../planning/laneAssignment.ts";
 import type { TimelineSong } from "../planning/setlistTimeline.ts";
 import type { AutomationStep } from "../writers/automationEnvelopes.ts";

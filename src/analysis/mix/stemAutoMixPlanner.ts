@@ -1,4 +1,4 @@
-import { groupBy } from "../../import/groupBy.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import type { SongDeepAnalysis } from "../songs/songDeepAnalyzer.ts";
 import { findOnlyMusic } from "../stems/fullMix.ts";
 import type { StemDeepAnalysis } from "../stems/stemDeepAnalyzer.ts";

@@ -1,6 +1,6 @@
 import { clamp } from "../../core/clamp.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { roundTo } from "../../core/numbers.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import { aggregateSongLoudness } from "../songs/audioResultAggregator.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
 import { POP_ROCK_PROFILE, roleIsExcluded, type StemMixProfile } from "./stemMixProfiles.ts";

@@ -1,10 +1,10 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { nowIso } from "../../core/ids.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { AbleSetOptions, SongModel } from "../../core/project/songModel.ts";
 import type { SectionFlagMap } from "../../core/sections/sectionFlags.ts";
 import { normalizeDetectedSections } from "../../core/sections/sectionGuard.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
 import type { StemRole } from "../stems/stemRoles.ts";
 import { isReferenceRole, orderStemsByTempoRelevance } from "../stems/stemTempoOrder.ts";

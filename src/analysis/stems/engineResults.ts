@@ -1,7 +1,7 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { numberOr } from "../../core/numbers.ts";
 import { createStemMeasurement, type StemMeasurement } from "../../core/project/songModel.ts";
 import { fillRecord } from "../../core/records.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import type { AudioEngineFileResult, AudioOut, EngineSection } from "../engine/engineRecords.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "./stemDeepAnalyzer.ts";
 import { orderStemsByTempoRelevance } from "./stemTempoOrder.ts";

@@ -1,5 +1,5 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { normalizeFileName } from "../../core/text.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import type { StemDeepRow } from "./stemDeepAnalyzer.ts";
 
 /** Between the loudspeakers: the left one, the middle or the right one. */

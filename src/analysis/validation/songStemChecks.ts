@@ -1,7 +1,7 @@
 // Nothing in the program uses this module yet.
 
+import { groupBy } from "../../core/groupBy.ts";
 import type { ValidationSettings } from "../../core/project/validationSettings.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import { type ArrangementType, classifyArrangementType } from "../../import/songs/songArrangement.ts";
 import type { StemFacts } from "./stemFileChecks.ts";
 import {

@@ -1,5 +1,6 @@
 // Nothing in the program uses this module yet.
 
+import { groupBy } from "../../core/groupBy.ts";
 import { nowIso } from "../../core/ids.ts";
 import type { StemValidationFindings } from "../../core/project/projectModel.ts";
 import {
@@ -7,7 +8,6 @@ import {
 	type ValidationSettings,
 	type ValidationSettingsInput,
 } from "../../core/project/validationSettings.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import { type ArrangedSong, isSkeletonBuildableSong } from "../../import/songs/songArrangement.ts";
 import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { checkSongStems, type StemSongResult } from "./songStemChecks.ts";

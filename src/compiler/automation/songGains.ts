@@ -1,6 +1,6 @@
 import { MAX_BOOST_DB } from "../../analysis/mix/loudnessNormalizer.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
-import { groupBy } from "../../import/groupBy.ts";
 
 interface FaderInSong {
 	songId: string;

@@ -1,7 +1,7 @@
 import { isWarped } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { isAnalysisFile } from "../../core/text.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import type { CompileReport } from "../compileReport.ts";
 import type { StageInput } from "../compileStage.ts";

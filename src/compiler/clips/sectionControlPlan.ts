@@ -1,5 +1,5 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { roundTo } from "../../core/numbers.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import { ABLESET_SECTIONS_TRACK_NAME } from "../../live-set/ableSetNotation.ts";
 import type { PlannedLocator } from "../../planning/locatorPlan.ts";
 import type { PlannedShow } from "../../planning/plannedShow.ts";

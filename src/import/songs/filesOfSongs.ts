@@ -1,4 +1,4 @@
-import { groupBy } from "../groupBy.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, nameKey, numberOf, titleKey } from "../roles/stemNames.ts";
 import { CONTAINER_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";

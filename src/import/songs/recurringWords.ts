@@ -1,4 +1,4 @@
-import { groupBy } from "../groupBy.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";

@@ -1,6 +1,6 @@
+import { groupBy } from "../../core/groupBy.ts";
 import type { StemModel } from "../../core/project/stemModel.ts";
 import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../core/text.ts";
-import { groupBy } from "../groupBy.ts";
 import { classifyStemRole, isWholeSong, MAIN_ALONE } from "../roles/stemRoleClassifier.ts";
 import { TITLE_ALONE } from "./songDetector.ts";
 import { withoutExtension } from "./songFolders.ts";

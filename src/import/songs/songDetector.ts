@@ -1,5 +1,5 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
-import { groupBy } from "../groupBy.ts";
 import { withoutClickInside } from "../roles/clickInMusic.ts";
 import { hasTitle, labelOf, nameKey, readStemName, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";

@@ -1,5 +1,5 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { normalizeFileName } from "../../core/text.ts";
-import { groupBy } from "../groupBy.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
 import { UNKNOWN_SONG } from "./songDetector.ts";
 

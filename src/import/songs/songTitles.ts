@@ -1,5 +1,5 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
-import { groupBy } from "../groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
 import { type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";

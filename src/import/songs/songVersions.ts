@@ -1,4 +1,4 @@
-import { groupBy } from "../groupBy.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, numberOf } from "../roles/stemNames.ts";
 import { groupByLength, isTechnical, isWhole, type Stem } from "./stem.ts";
 

@@ -1,4 +1,4 @@
-import { groupBy } from "../groupBy.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
 import { CONTAINER_WORDS, COUNTED_WORDS } from "../roles/stemVocabulary.ts";
 import { findSongsByLength, findSongsOfClicks } from "./filesOfSongs.ts";

@@ -1,7 +1,7 @@
 import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
+import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
-import { groupBy } from "../../import/groupBy.ts";
 import { explainMissingLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
