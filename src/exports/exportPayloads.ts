@@ -2,6 +2,7 @@ import type { DeskProject } from "../planning/setlist/deskProject.ts";
 import { CANONICAL_START_TC_HMS } from "../writers/timecode/canonicalSlotPlan.ts";
 import { SLOT_MINUTES_AUTO, SUPPORTED_FRAME_RATES } from "../writers/timecode/slotPlanner.ts";
 import type { CuePointsOptions } from "./cuePoints/cuePointsRecords.ts";
+import { DEFAULT_CUE_TYPE } from "./cuePoints/cueSheet.ts";
 import type { LightshowOptions } from "./lightshow/lightshowRecords.ts";
 import { MIX_PARAMS_DEFAULT } from "./mixRecords.ts";
 
@@ -81,7 +82,7 @@ export function prepareCuePointsExportPayload(
 		sampleRate: numberOr(sampleRate, MIX_PARAMS_DEFAULT.sampleRate),
 		bitDepth: numberOr(bitDepth, MIX_PARAMS_DEFAULT.bitDepth),
 		ltcChannel: ltcChannel === "left" ? "left" : "right",
-		cueType: cueType?.trim() || "Lighting",
+		cueType: cueType?.trim() || DEFAULT_CUE_TYPE,
 		fade: fade ?? "+",
 		format: format === "tab" ? "tab" : "csv",
 		stripeLtc: false,
