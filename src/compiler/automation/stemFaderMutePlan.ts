@@ -66,40 +66,31 @@ export function buildStemFaderMutePlan(
 	const halves = findStereoHalves(stems);
 	const faders = laneAssignments.map((stem) => {
 		const { volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
-		return { ...stem, volumeDb, muted, isMusic: playsMusic(stem.groupTarget) };
+		const isMusic = playsMusic(stem.groupTarget);
+		const side: StereoSide = (isMusic && halves.get(stem.stemId)) || 0;
+		return { ...stem, volumeDb, muted, isMusic, side };
 	});
 	const { songGains, quietSongs } = limitSongGains(
 		loudnessGainsBySongId ?? {},
 		faders.filter(({ isMusic }) => isMusic),
 	);
-	const stateOf = ({ stemId, songId, startBeat, volumeDb, muted, isMusic }: (typeof faders)[number]) => {
-		const side: StereoSide = (isMusic && halves.get(stemId)) || 0;
-		const levelDb = volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0) - (side === 0 ? 0 : PAN_BOOST_DB);
-		return { startBeat, levelDb, side, muted };
+	const stateOf = ({ songId, startBeat, volumeDb, muted, isMusic, side }: (typeof faders)[number]) => {
+		const songGain = isMusic ? (songGains.get(songId) ?? 0) : 0;
+		return { startBeat, levelDb: volumeDb + songGain - (side === 0 ? 0 : PAN_BOOST_DB), side, muted };
 	};
-	const plan: StemFaderMutePlan = {
-		trackVolumeAutomation: [],
-		trackPanAutomation: [],
-		trackMuteAutomation: [],
+	const lanes = Array.from(
+		groupBy(faders, ({ targetTrack }) => targetTrack),
+		([trackPath, onLane]) => {
+			const states: LaneState[] = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
+			return { trackPath, states: states.sort((a, b) => a.startBeat - b.startBeat) };
+		},
+	);
+	return {
+		trackVolumeAutomation: automate(lanes, 1, ({ levelDb }) => dbToLinearGain(levelDb)),
+		trackPanAutomation: automate(lanes, 0, ({ side }) => side),
+		trackMuteAutomation: automate(lanes, 1, ({ muted }) => (muted ? 0 : 1)),
 		quietSongs,
 	};
-	for (const [trackPath, onLane] of groupBy(faders, ({ targetTrack }) => targetTrack)) {
-		const states: LaneState[] = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
-		states.sort((a, b) => a.startBeat - b.startBeat);
-		if (states.some(({ levelDb }) => levelDb !== 0)) {
-			const gains = states.map(({ startBeat, levelDb }) => ({ startBeat, value: dbToLinearGain(levelDb) }));
-			plan.trackVolumeAutomation.push(automate(trackPath, gains));
-		}
-		if (states.some(({ side }) => side !== 0)) {
-			const sides = states.map(({ startBeat, side }) => ({ startBeat, value: side }));
-			plan.trackPanAutomation.push(automate(trackPath, sides));
-		}
-		if (states.some(({ muted }) => muted)) {
-			const switches = states.map(({ startBeat, muted }) => ({ startBeat, value: muted ? 0 : 1 }));
-			plan.trackMuteAutomation.push(automate(trackPath, switches));
-		}
-	}
-	return plan;
 }
 
 /** A lane keeps the state of a stem until its next one, unless generated timecode plays between them. */
@@ -109,6 +100,15 @@ function statesBetweenStems(onLane: readonly StemOnLane[]): LaneState[] {
 	return [0, ...ends].map((startBeat) => ({ startBeat, levelDb: 0, side: 0, muted: false }));
 }
 
-function automate(trackPath: string, steps: AutomationStep[]): TrackAutomation {
-	return { trackPath, initialValue: steps[0]?.value ?? 1, steps };
+/** Of the lanes on which something differs from the usual value. */
+function automate(
+	lanes: readonly { trackPath: string; states: readonly LaneState[] }[],
+	usualValue: number,
+	readValue: (state: LaneState) => number,
+): TrackAutomation[] {
+	return lanes.flatMap(({ trackPath, states }) => {
+		const steps = states.map((state) => ({ startBeat: state.startBeat, value: readValue(state) }));
+		const isMoved = steps.some(({ value }) => value !== usualValue);
+		return isMoved ? [{ trackPath, initialValue: steps[0]?.value ?? usualValue, steps }] : [];
+	});
 }
