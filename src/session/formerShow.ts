@@ -2,11 +2,11 @@ import { ROLE_LANES } from "../analysis/stems/roleLanes.ts";
 import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
 import { decodeXml, findTagBlock, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
-import { findTrackByName, readGroupNames, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
+import { findTrackByName, readGroupNames, type TrackEntry } from "../live-set/tracks.ts";
 import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
 import { removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
-import { findTrackByPath } from "../writers/trackPaths.ts";
+import { findTrackByPath, pathOfTrack } from "../writers/trackPaths.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
 import { TIMECODE_TRACK } from "./timecodeTrack.ts";
 
@@ -40,16 +40,11 @@ export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: It
 	);
 	const timecode = findTrackByName(tracks, TIMECODE_TRACK, "AudioTrack");
 	const used = new Set([...lanes, ...controls, timecode]);
-	const groups = readGroupNames(tracks);
+	const groupNames = readGroupNames(tracks);
 	const others = tracks.filter((track) => !used.has(track) && playsShow(track));
 	return {
 		edits: Array.from(used).flatMap((track) => (track ? clearTrack(track) : [])),
-		otherTracks: others.map(({ xml, name }) =>
-			[groups.get(readTrackGroupId(xml)), name]
-				.map((part) => decodeXml(part ?? ""))
-				.filter(Boolean)
-				.join("/"),
-		),
+		otherTracks: others.map((track) => decodeXml(pathOfTrack(track, groupNames))),
 	};
 }
 

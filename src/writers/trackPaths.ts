@@ -20,9 +20,18 @@ export function findTrackByPath(
 	const named = tracks.filter((track) => {
 		const { type, name = "" } = track;
 		if (type === "GroupTrack" || (wantedType && type !== wantedType)) return false;
-		return [plainPath(name), plainPath(`${groupOf(track)}/${name}`)].includes(wanted);
+		return [name, pathOfTrack(track, groupNames)].map(plainPath).includes(wanted);
 	});
 	return named.find((track) => SHOW_GROUPS.has(groupOf(track))) ?? named[0];
+}
+
+/** The group's name and the track's own, as the set stores them. */
+export function pathOfTrack(
+	{ xml, name = "" }: TrackEntry,
+	groupNames: ReturnType<typeof readGroupNames>,
+): string {
+	const group = groupNames.get(readTrackGroupId(xml));
+	return group ? `${group}/${name}` : name;
 }
 
 /** Without XML's entities and without blanks around its parts. Names may hold a "/" themselves. */
