@@ -1,14 +1,6 @@
 import { expect, test } from "vitest";
+import { stemRow } from "../../../test/stemRows.ts";
 import { buildStemFaderMutePlan, dbToLinearGain, type TrackAutomation } from "./stemFaderMutePlan.ts";
-
-const fileInfo = {
-	sampleRate: 48000,
-	channels: 1,
-	bitDepth: 24,
-	format: "wav",
-	sizeBytes: 1,
-	isReadable: true,
-};
 
 /** One stem for each song on the same lane. */
 function planLane(
@@ -18,11 +10,7 @@ function planLane(
 		loudnessGains = {},
 	}: { groupTarget?: string; loudnessGains?: Record<string, number> } = {},
 ) {
-	const rows = stems.map((stem, index) => ({
-		...{ stemId: `stem${index}`, songId: `song${index}`, fileName: "Stem.wav", volumeDb: 0, muted: false },
-		fileInfo,
-		...stem,
-	}));
+	const rows = stems.map((stem, index) => stemRow({ songId: `song${index}`, ...stem }));
 	const laneAssignments = rows.map(({ stemId, songId }, index) => ({
 		stemId,
 		songId,
@@ -77,21 +65,16 @@ test("a muted timecode stem leaves the other songs their generated timecode", ()
 });
 
 test("the halves of a stereo file play on their sides, no louder than the file would", () => {
-	const stems = ["Kick.wav", "Drums.L.wav", "Drums.R.wav"].map((fileName, index) => {
-		return {
-			stemId: fileName,
-			songId: `song${Math.min(index, 1)}`,
-			fileName,
-			fileInfo,
-			volumeDb: 0,
-			muted: false,
-		};
-	});
-	const lanes = ["Drums 1", "Drums 1", "Drums 2"].map((targetTrack, index) => {
-		const { stemId = "", songId = "" } = stems[index] ?? {};
-		const startBeat = index === 0 ? 0 : 100;
-		return { stemId, songId, groupTarget: "DRUMS", targetTrack, startBeat, durationBeats: 90 };
-	});
+	const fileInfo = { ...stemRow().fileInfo, channels: 1 };
+	const stems = [
+		stemRow({ songId: "before", fileName: "Kick.wav", fileInfo }),
+		...["Drums.L.wav", "Drums.R.wav"].map((fileName) => stemRow({ fileName, fileInfo })),
+	];
+	const lanes = stems.map(({ stemId, songId }, index) => ({
+		...{ stemId, songId, groupTarget: "DRUMS", durationBeats: 90 },
+		targetTrack: index === 2 ? "Drums 2" : "Drums 1",
+		startBeat: index === 0 ? 0 : 100,
+	}));
 	const { trackPanAutomation, trackVolumeAutomation } = buildStemFaderMutePlan(lanes, stems);
 	const valuesOf = ({ trackPath, steps }: TrackAutomation) => [trackPath, ...steps.map(({ value }) => value)];
 	expect(trackPanAutomation.map(valuesOf)).toEqual([
