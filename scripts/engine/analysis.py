@@ -45,8 +45,7 @@ def analyse_file(path, role, is_whole_song=False):
     if sound.peak > 0:
         measured["peakDbfs"] = 20 * np.log10(sound.peak)
         measured["integratedLufs"] = integrated_loudness(sound.energies)
-        measured["firstSoundSeconds"] = sound.peaks.first_sound()
-        measured["lastSoundSeconds"] = sound.peaks.last_sound()
+        measured["firstSoundSeconds"], measured["lastSoundSeconds"] = sound.peaks.sound_range()
         if sound.duration >= SHORTEST_MUSIC_SECONDS:
             music, stem = measure_music(sound, role.lower())
             measured |= music

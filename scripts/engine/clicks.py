@@ -50,15 +50,12 @@ class PeakLevels:
         """Some clicks only count in, and a millisecond in two bars becomes a tenth of a second by the song's end."""
         return places + np.concatenate(self.rises)[places]
 
-    def first_sound(self):
-        """In seconds."""
+    def sound_range(self):
+        """When the first sound begins and the last one ends, in seconds."""
         audible = np.flatnonzero(self.result() > SILENCE)
-        return None if len(audible) == 0 else audible[0] / self.per_second
-
-    def last_sound(self):
-        """In seconds."""
-        audible = np.flatnonzero(self.result() > SILENCE)
-        return None if len(audible) == 0 else (audible[-1] + 1) / self.per_second
+        if len(audible) == 0:
+            return None, None
+        return audible[0] / self.per_second, (audible[-1] + 1) / self.per_second
 
 
 def measure_click(peak_levels, levels, levels_per_second):
