@@ -99,3 +99,15 @@ test("an older edit cannot take sections away from the bars that they have in ne
 	undoEdit();
 	expect(song.sections).toMatchObject([{ startSeconds: 0 }, { name: "Refrain", startSeconds: 40 }]);
 });
+
+test("two clicks on the way to the first analysis of a new bounce begin one", async () => {
+	const stem = { id: "1", fileName: "Bass.wav", path: "/Bass.wav", role: "Bass", fileSizeBytes: 1 };
+	const heard = { bpm: 120, bpmSource: "audio", analysisSource: "audio" } as const;
+	update({ songs: [createSetlistSong({ ...heard, stems: [stem] })] });
+	gigLoom.lookAtFiles = async () => [{ fileSizeBytes: 2, fileModifiedMs: 0 }];
+	const hear = vi.fn(async () => ({ ok: false }));
+	gigLoom.runAudioEngine = hear;
+	const click = () => chooseAnalyse(false, { onlyUnanalyzed: true });
+	await Promise.all([click(), click()]);
+	expect(hear).toHaveBeenCalledOnce();
+});

@@ -36,6 +36,8 @@ export async function chooseAnalyse(deepRun = false, scope: AnalysisScope = {}):
 	const deep = deepRun || state.project.settings.deepSections;
 	// The window may not have been left since the last bounce.
 	if (songsToAnalyse(state.songs, scope).length === 0) await noticeNewBounces();
+	// A second click has waited for them, too.
+	if (state.phase === "analyzing") return;
 	const songs = songsToAnalyse(state.songs, scope);
 	if (songs.length === 0 && state.phase === "ready") {
 		showNotice("info", t("analysis.nothingNew.title"), t("analysis.nothingNew.body"));
