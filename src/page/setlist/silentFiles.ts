@@ -24,15 +24,10 @@ export function findPackedArchives(folder: readonly FolderEntry[]): string[] {
 		.map(({ path }) => path);
 }
 
-export interface BrokenArchive {
-	zipPath: string;
-	reason: string;
-}
-
 /** What an import did not take. */
 export interface FilesNotTaken {
 	/** Archives of which nothing could be unpacked. */
-	broken: BrokenArchive[];
+	broken: { zipPath: string; reason: string }[];
 	/** Files of the others that could not be unpacked. */
 	lost: string[];
 	/** Archives in folders and in other archives. */

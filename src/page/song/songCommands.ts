@@ -161,9 +161,10 @@ export function toggleStemMute(id: string): void {
 
 /** The analysis is outdated once it would hear something else: no guide, nor the click that came with the song. */
 export function changeHeardStems(song: SetlistSong, change: () => void): void {
-	const heard = JSON.stringify(engineRequestFor(stemsToAnalyse(song)));
+	const describeHeard = () => JSON.stringify(engineRequestFor(stemsToAnalyse(song)));
+	const before = describeHeard();
 	changeStems(song, change);
-	if (JSON.stringify(engineRequestFor(stemsToAnalyse(song))) !== heard) markAnalysisStale(song);
+	if (describeHeard() !== before) markAnalysisStale(song);
 }
 
 export function markAnalysisStale(song: SetlistSong): void {
