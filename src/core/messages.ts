@@ -119,8 +119,11 @@ const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_plac
 /** As the system begins its errors, also behind other words: "ENOSPC: no space left on device, write". */
 const DISK_ERROR = new RegExp(`\\b(${[...DISK_ERRORS.keys()].join("|")}): .*`, "s");
 
-/** What an error tells the user. Others than the system's may have a text of their own around them. */
-export function messageOfError(error: string, otherwise: "as_it_is" | "desk_failed" = "as_it_is"): Message {
+/** What to say of errors that are not the system's. */
+export type OtherError = "as_it_is" | "desk_failed" | "archive_damaged";
+
+/** What an error tells the user. */
+export function messageOfError(error: string, otherwise: OtherError = "as_it_is"): Message {
 	const [reason = "", systemCode = ""] = DISK_ERROR.exec(error) ?? [];
 	const code = DISK_ERRORS.get(systemCode);
 	if (!code) return tell(otherwise, { text: error });

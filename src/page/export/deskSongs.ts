@@ -1,8 +1,8 @@
-import { messageOfError, wordMessage, wordNotes } from "../../core/messages.ts";
+import { wordNotes } from "../../core/messages.ts";
 import type { LightshowSongResult } from "../../exports/lightshow/lightshowRecords.ts";
 import { showNotice } from "../notices.ts";
 import { state } from "../store.ts";
-import { getLang, t } from "../texts/texts.ts";
+import { errorText, getLang, t } from "../texts/texts.ts";
 
 /** Whether no export for the lighting desk can begin. The user is told. */
 export function isDeskExportRefused(title: string): boolean {
@@ -18,7 +18,7 @@ export function isDeskExportRefused(title: string): boolean {
 /** Why there is no export. */
 export function failureOf({ message, error }: { message?: string; error: string | null }): string {
 	if (error === "export_runs") return t("busy.export");
-	return wordMessage(messageOfError(message ?? error ?? "", "desk_failed"), getLang());
+	return errorText(message ?? error ?? "", "desk_failed");
 }
 
 /** Null when an export found all files as the last one left them. */

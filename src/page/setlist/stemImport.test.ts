@@ -110,14 +110,25 @@ test("an archive in an archive is named, since its songs are missing", async () 
 });
 
 test("an archive that gives nothing is named with the reason, and keeps no other out", async () => {
+	const errors = new Map([
+		["/Sky.zip", "ENOSPC: no space left on device, write"],
+		["/Torn.zip", "End of central directory record signature not found."],
+	]);
 	gigLoom.importZip = vi.fn().mockImplementation(async ({ zipPath }) => {
-		if (zipPath === "/Sky.zip") return { ok: false, error: "ENOSPC: no space left on device, write" };
+		if (errors.has(zipPath)) return { ok: false, error: errors.get(zipPath) };
 		return { ok: true, extractRoot: "/Home", audioFilePaths: ["/Home/Bass.wav"] };
 	});
 	const reason = expect.stringMatching(/^“Sky.zip” could not be unpacked. There is no room/);
 	await drop("/Sky.zip");
 	expect(showNotice).toHaveBeenLastCalledWith("error", "Nothing was imported", reason, {
 		detail: "/Sky.zip",
+	});
+	await drop("/Torn.zip");
+	const advice = expect.stringMatching(
+		/^“Torn.zip” could not be unpacked. It may be damaged .* Copy it again/,
+	);
+	expect(showNotice).toHaveBeenLastCalledWith("error", "Nothing was imported", advice, {
+		detail: "/Torn.zip",
 	});
 	await drop("/Sky.zip", "/Home.zip");
 	expect(state.songs).toHaveLength(1);

@@ -74,7 +74,9 @@ async function unpack(zipPath: string, { archives, broken, lost, packed }: Unpac
 	const { audioFilePaths = [], extractRoot, report } = answer ?? {};
 	const faults = [...(report?.errors ?? []), ...(report?.blockedEntries ?? [])];
 	if (!answer?.ok && audioFilePaths.length === 0) {
-		const reason = answer?.error ? errorText(answer.error) : t("import.notUnpacked", { n: faults.length });
+		const reason = answer?.error
+			? errorText(answer.error, "archive_damaged")
+			: t("import.notUnpacked", { n: faults.length });
 		broken.push({ zipPath, reason });
 		return [];
 	}

@@ -1,5 +1,5 @@
 import { DEFAULT_LANGUAGE, type Language, SUPPORTED_LANGUAGES } from "../../core/language.ts";
-import { messageOfError, wordMessage } from "../../core/messages.ts";
+import { messageOfError, type OtherError, wordMessage } from "../../core/messages.ts";
 import { fillText, type TextValues } from "../../core/text.ts";
 import { recall } from "../helpers/storage.ts";
 import english from "./english.json";
@@ -32,8 +32,8 @@ export function t(key: TextKey, values: TextValues = {}): string {
 }
 
 /** What an error of the system or the main process means for the user. */
-export function errorText(error = ""): string {
-	return wordMessage(messageOfError(error), active);
+export function errorText(error = "", otherwise?: OtherError): string {
+	return wordMessage(messageOfError(error, otherwise), active);
 }
 
 /** For keys that end in a code from elsewhere, which may have no text. */
