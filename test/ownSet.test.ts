@@ -98,15 +98,24 @@ function makeOwnSet(): string {
 		},
 		allocId,
 	);
-	const lane = track("Drums 1");
-	const envelopes = ["Pan", "Volume"].map((parameter) => {
-		const pointeeId = readAttrInt(findTagBlock(lane.xml, parameter)?.content ?? "", "AutomationTarget", "Id");
-		const events = [{ time: -63_072_000, value: 0.5 }];
-		return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
-	});
+	const automate = (name: string, parameters: string[], value: number) => {
+		const lane = track(name);
+		const envelopes = parameters.map((parameter) => {
+			const pointeeId = readAttrInt(
+				findTagBlock(lane.xml, parameter)?.content ?? "",
+				"AutomationTarget",
+				"Id",
+			);
+			const events = [{ time: -63_072_000, value }];
+			return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
+		});
+		return envelopeEdits(lane.xml, envelopes, lane.start);
+	};
 	const edited = applyEdits(xml, [
 		...[appendClips(track("MASTER"), [riser]) ?? []].flat(),
-		...envelopeEdits(lane.xml, envelopes, lane.start),
+		...automate("Drums 1", ["Pan", "Volume"], 0.5),
+		// The left half of the drums in a show that the set was exported with
+		...automate("Drums 2", ["Pan"], -1),
 		...["CONTROLS/AbleSet", "AUTO TUNE/KEY", "CLICK"].flatMap((path) =>
 			midiClipEdits(tracks, path, [clip], allocId),
 		),
@@ -145,6 +154,7 @@ test.each([
 	const xml = readAlsXml(alsPath);
 	const track = (name: string) => findTrackByName(collectTopLevelTracks(xml), name)?.xml ?? "";
 	expect(readAutomation(track("Drums 1"), "Pan")).toEqual(["-63072000:0.5"]);
+	expect(readAutomation(track("Drums 2"), "Pan")).toBeUndefined();
 	expect(readAutomation(track("Drums 1"), "Volume")?.length).toBeGreaterThan(1);
 	const played = ["MASTER", "LIFESINE"].map((name) => readAttrValue(track(name), "Path"));
 	expect(played).toEqual(samples.map((path) => path.replace("&", "&amp;")));

@@ -1,9 +1,9 @@
 import { ROLE_LANES } from "../analysis/stems/roleLanes.ts";
 import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
-import { decodeXml, findTagBlock, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
+import { decodeXml, findTagBlock, findTagBlocks, readAttrInt, readAttrValue } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, readGroupNames, type TrackEntry } from "../live-set/tracks.ts";
-import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
+import { panTargetId, speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
 import { removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
 import { findTrackByPath, pathOfTrack } from "../writers/trackPaths.ts";
@@ -54,13 +54,21 @@ function playsShow({ xml }: TrackEntry): boolean {
 	return SAMPLE_OF_SHOW.test(arrangement.includes("<MidiClip ") ? xml : arrangement);
 }
 
-/** Levels and mutes follow the songs. The automation of everything else is the user's. */
+/** Levels, mutes and the sides of stereo halves follow the songs. The automation of everything else is the user's. */
 function clearTrack(track: TrackEntry): TextEdit[] {
 	const { xml, start } = track;
 	const parameters = [volumeTargetId(xml), speakerTargetId(xml)];
+	const panId = panTargetId(xml);
 	const envelopes = Array.from(findTagBlocks(xml, "AutomationEnvelope")).filter(({ content }) => {
 		const parameter = readAttrInt(content, "PointeeId");
-		return parameters.some((id) => id === parameter);
+		return parameters.some((id) => id === parameter) || (parameter === panId && turnsToSides(content));
 	});
 	return [...removeClips(track), ...cutsOf(envelopes, start)];
+}
+
+/** As exports do, and hardly anybody by hand: all the way, or not at all. */
+function turnsToSides(envelope: string): boolean {
+	return Array.from(findTagBlocks(envelope, "FloatEvent")).every(({ content }) =>
+		[-1, 0, 1].includes(Number(readAttrValue(content, "FloatEvent", "Value"))),
+	);
 }

@@ -64,11 +64,22 @@ test("a muted timecode stem leaves the other songs their generated timecode", ()
 	]);
 });
 
-test("the halves of a stereo file play on their sides, no louder than the file would", () => {
+test.each([
+	[
+		"both halves of a stereo file play on their sides",
+		false,
+		[
+			["Drums 1", 0, -1],
+			["Drums 2", 1],
+		],
+	],
+	["one without the other plays in the middle", true, []],
+])("%s, as loud as before", (_, muted, sides) => {
 	const fileInfo = { ...stemRow().fileInfo, channels: 1 };
 	const stems = [
 		stemRow({ songId: "before", fileName: "Kick.wav", fileInfo }),
-		...["Drums.L.wav", "Drums.R.wav"].map((fileName) => stemRow({ fileName, fileInfo })),
+		stemRow({ fileName: "Drums.L.wav", fileInfo }),
+		stemRow({ fileName: "Drums.R.wav", fileInfo, muted }),
 	];
 	const lanes = stems.map(({ stemId, songId }, index) => ({
 		...{ stemId, songId, groupTarget: "DRUMS", durationBeats: 90 },
@@ -77,12 +88,6 @@ test("the halves of a stereo file play on their sides, no louder than the file w
 	}));
 	const { trackPanAutomation, trackVolumeAutomation } = buildStemFaderMutePlan(lanes, stems);
 	const valuesOf = ({ trackPath, steps }: TrackAutomation) => [trackPath, ...steps.map(({ value }) => value)];
-	expect(trackPanAutomation.map(valuesOf)).toEqual([
-		["Drums 1", 0, -1],
-		["Drums 2", 1],
-	]);
-	expect(trackVolumeAutomation.map(valuesOf)).toEqual([
-		["Drums 1", 1, dbToLinearGain(-3.0103)],
-		["Drums 2", dbToLinearGain(-3.0103)],
-	]);
+	expect(trackPanAutomation.map(valuesOf)).toEqual(sides);
+	expect(trackVolumeAutomation).toEqual([]);
 });

@@ -50,9 +50,6 @@ interface LaneState {
 export const LIVE_VOLUME_MIN = 0.0003162277571;
 export const LIVE_VOLUME_MAX = 1.99526238;
 
-/** Live plays a track louder by this much when it is turned to one side. */
-const PAN_BOOST_DB = 10 * Math.log10(2);
-
 export function dbToLinearGain(levelDb: number): number {
 	return clamp(roundTo(6, dbToLiveVolume(levelDb)), LIVE_VOLUME_MIN, LIVE_VOLUME_MAX);
 }
@@ -63,7 +60,9 @@ export function buildStemFaderMutePlan(
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null = null,
 ): StemFaderMutePlan {
 	const stemsById = new Map(stems.map((stem) => [stem.stemId, stem]));
-	const halves = findStereoHalves(stems);
+	const onLanes = new Set(laneAssignments.map(({ stemId }) => stemId));
+	// Alone on its side, a half would be missing for those who stand on the other.
+	const halves = findStereoHalves(stems.filter(({ stemId, muted }) => onLanes.has(stemId) && !muted));
 	const faders = laneAssignments.map((stem) => {
 		const { volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
 		const isMusic = playsMusic(stem.groupTarget);
@@ -75,8 +74,8 @@ export function buildStemFaderMutePlan(
 		faders.filter(({ isMusic }) => isMusic),
 	);
 	const stateOf = ({ songId, startBeat, volumeDb, muted, isMusic, side }: (typeof faders)[number]) => {
-		const songGain = isMusic ? (songGains.get(songId) ?? 0) : 0;
-		return { startBeat, levelDb: volumeDb + songGain - (side === 0 ? 0 : PAN_BOOST_DB), side, muted };
+		// Live plays a track as loud on one side as in the middle, which is what its level was chosen for.
+		return { startBeat, levelDb: volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0), side, muted };
 	};
 	const lanes = Array.from(
 		groupBy(faders, ({ targetTrack }) => targetTrack),
