@@ -132,6 +132,11 @@ test.each([
 		["La Mer: La Mer (sans clic)", "Volver: Volver sin click"],
 	],
 	[
+		"folders of playbacks with and without a click",
+		"Con click/Volver 180, Con click/Home 200, Sin click/Volver 180, Sin click/Home 200",
+		["Home: Sin click/Home", "Volver: Sin click/Volver"],
+	],
+	[
 		"versions of one song",
 		"Home 200, Home (Live) 231, Home (Remix) 260, Home (Acoustic) 187",
 		[
@@ -167,6 +172,16 @@ test.each([
 		"songs that end alike and begin like stems",
 		"Piano Man 200, Tambourine Man 180, Rocket Man 231, Home 187",
 		["Home: Home", "Piano Man: Piano Man", "Rocket Man: Rocket Man", "Tambourine Man: Tambourine Man"],
+	],
+	[
+		"titles that end like what a playback lacks",
+		"Original Sin 200, Original Sin Click 200, Say No 180, Say No Click 180, Home 231",
+		["Home: Home", "Original Sin: Original Sin", "Say No: Say No"],
+	],
+	[
+		"odd stems that begin with their song's initials",
+		"Copper Sky/CS_Growl 200, Copper Sky/CS_Zap 200, Copper Sky/CS_Kick 200",
+		["Copper Sky: Copper Sky/CS_Growl, Copper Sky/CS_Kick, Copper Sky/CS_Zap"],
 	],
 	[
 		"titles that sound like stems",

@@ -1,6 +1,15 @@
 import { type NameWord, type NameWords, readWords } from "../songs/nameWords.ts";
 import { classifyStemRole } from "./stemRoleClassifier.ts";
-import { CHANNEL_WORDS, CONTAINER_WORDS, isRoleName, SECTION_WORDS, wordKind } from "./stemVocabulary.ts";
+import {
+	CHANNEL_WORDS,
+	CONTAINER_WORDS,
+	isRoleName,
+	SECTION_WORDS,
+	WITH_WORDS,
+	WITHOUT_WORDS,
+	type WordKind,
+	wordKind,
+} from "./stemVocabulary.ts";
 
 /** The name of a stem: the words from `from` to `to` are its song's title, the others say what it is. */
 export interface StemName {
@@ -41,7 +50,7 @@ export function startsWithNumber([first, second]: readonly NameWord[], { text }:
 
 /** What a name tells on its own: the title is what stands before the label, or else behind it. */
 function findTitle(words: readonly NameWord[]): [from: number, to: number] {
-	const kinds = words.map((word) => wordKind(word.key));
+	const kinds = kindsOfWords(words);
 	const first = kinds.indexOf("title");
 	const last = kinds.lastIndexOf("title");
 	if (first < 0) return [0, isTitleOfSideWords(words) ? words.length : 0];
@@ -54,6 +63,15 @@ function findTitle(words: readonly NameWord[]): [from: number, to: number] {
 	// "Lead Night Drive 2" is the second lead.
 	const counts = /^\d$/.test(words.at(-1)?.key ?? "") ? 1 : 0;
 	return [partBetween(words, role + 1, first) ?? first, words.length - counts];
+}
+
+/** "Volver sin click" is the song "Volver", but "Original Sin" and "Say No" are titles. */
+export function kindsOfWords(words: readonly NameWord[]): WordKind[] {
+	return words.map(({ key }, index) => {
+		const next = words[index + 1];
+		const joinsNext = WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key);
+		return joinsNext && next && !next.opensPart && wordKind(next.key) !== "title" ? "side" : wordKind(key);
+	});
 }
 
 function partBetween(words: readonly NameWord[], from: number, to: number): number | null {

@@ -180,8 +180,6 @@ const ROLE_WORDS = new Set([...ROLE_NAMES].filter((name) => !name.includes(" "))
 const SIDE_WORDS = new Set([
 	...[...ROLE_NAMES].filter((name) => name.includes(" ")).flatMap((name) => name.split(" ")),
 	...DETAILS,
-	...WITH_WORDS,
-	...WITHOUT_WORDS,
 	...SECTION_WORDS,
 ]);
 

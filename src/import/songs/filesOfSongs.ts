@@ -3,12 +3,25 @@ import { hasTitle, keyOf, nameKey, numberOf, titleKey } from "../roles/stemNames
 import { CONTAINER_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import { type TitlePlace, titleAtStart, titlesWithStems } from "./sharedTitles.ts";
-import { areEquallyLong, groupByLength, isTechnical, isTechnicalWord, isWhole, type Stem } from "./stem.ts";
+import {
+	areBouncedTogether,
+	areEquallyLong,
+	groupByLength,
+	isTechnical,
+	isTechnicalWord,
+	isWhole,
+	type Stem,
+} from "./stem.ts";
 
 /** What begins or ends as a click does is its song, whatever else it is called: "Home Track" and "Home Click". */
 export function findSongsOfClicks(stems: readonly Stem[]): void {
-	const music = new Map(stems.filter((stem) => !isTechnical(stem)).map((stem) => [stem, nameKey(stem)]));
-	const songs = [...groupBy(stems.filter(isTechnical), titleOfClick)]
+	const names = new Set(stems.map(nameKey));
+	// Beside "Say No", "Say No Click" is no song without a click.
+	const isItsClick = (stem: Stem) =>
+		isTechnicalWord(stem.name.words.at(-1)?.key ?? "") && names.has(titleOfClick(stem));
+	const clicks = new Set(stems.filter((stem) => isTechnical(stem) || isItsClick(stem)));
+	const music = new Map(stems.filter((stem) => !clicks.has(stem)).map((stem) => [stem, nameKey(stem)]));
+	const songs = [...groupBy(clicks, titleOfClick)]
 		.map(([title, clicks]) => ({ title, clicks, files: filesOfClicks(title, clicks, music) }))
 		.filter(({ files }) => files.length > 0);
 	// "Strings" and "Harmony" are songs where each has a click. A single one may be the song's playback.
@@ -56,7 +69,7 @@ export function findSongsByLength(stems: readonly Stem[]): void {
 	for (const song of lengths.flatMap((together) => [...groupBy(together, firstWord).values()])) {
 		// "Medley 1 - Kick" and "Medley 2 - Kick"
 		if (titlesWithStems(song).size > 1) continue;
-		const title = song.length > 1 ? sharedTitle(song) : [];
+		const title = song.length > 2 || areBouncedTogether(song) ? sharedTitle(song) : [];
 		// Among songs "Kids Gtr" is one's guitar, but among stems "E-Git" is none of a song "E".
 		const isTitle = areSongs || title.some(({ key }) => wordKind(key) === "title");
 		const placed = song.map((stem) => ({ ...stem, from: stem.start, to: stem.start + title.length }));
@@ -75,8 +88,10 @@ function sharedTitle(song: readonly Stem[]): NameWord[] {
 	const [first = [], ...others] = song.map(({ name, start }) => name.words.slice(start));
 	const end = first.findIndex(({ key }, index) => others.some((words) => words[index]?.key !== key));
 	const alike = end < 0 ? first : first.slice(0, end);
-	// "Home Stems Growl" and "Home Stems Zap"
-	const shared = alike.slice(0, alike.findLastIndex(({ key }) => !CONTAINER_WORDS.has(key)) + 1);
+	// "Home Stems Growl" and "Home Stems Zap", but "Black Track - Growl"
+	const endsPart = first[alike.length]?.opensPart ?? true;
+	const lastTitleWord = alike.findLastIndex(({ key }) => !CONTAINER_WORDS.has(key));
+	const shared = endsPart ? alike : alike.slice(0, lastTitleWord + 1);
 	const differInSides = [first, ...others].every((words) =>
 		words.slice(shared.length).every(({ key }) => wordKind(key) === "side"),
 	);

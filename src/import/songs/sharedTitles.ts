@@ -89,10 +89,13 @@ function songsWithLabels(stems: readonly Stem[]): Map<string, Stem[]> {
 		if (files.every(isWhole)) return false;
 		const comesLast = files.some((stem) => stem.from > stem.start);
 		const named = music
-			.filter(({ name }) => (comesLast ? name.endsWith(title) : name.startsWith(title)))
+			// "Rhapsody II" begins with no "Rhapsody I".
+			.filter(({ stem, name }) =>
+				comesLast ? name.endsWith(title) : name.startsWith(title) && titleAtStart(stem, new Set([title])),
+			)
 			.map(({ stem }) => stem);
 		const others = named.filter((stem) => hasTitle(stem) && titleKey(stem) !== title).length;
-		return others < 2 || others * 2 <= named.length || areEquallyLong(named);
+		return others * 2 <= named.length || areEquallyLong(named);
 	});
 	return new Map(songs);
 }

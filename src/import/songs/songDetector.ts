@@ -72,7 +72,7 @@ export function detectSongs(
 	const namesakes = groupBy(stems, nameKey);
 	for (const inFolder of folders.values()) {
 		const music = inFolder.filter((stem) => !isTechnical(stem));
-		const isOneSong = music.length > 1 && areEquallyLong(music);
+		const isOneSong = areEquallyLong(music);
 		// A name that other songs have too is a stem, however odd it is; beside real stems one other is enough.
 		const hasStems = isOneSong || music.filter((stem) => !hasTitle(stem)).length * 4 >= music.length;
 		const isStem = (stem: Stem) => {
@@ -139,7 +139,7 @@ function findSongsInClickFolders(stems: readonly Stem[]): void {
 		found.length * 2 <= music.length ||
 		found.some((stem) => others.has(titleKey(stem))) ||
 		// "Click/Drummer" and "Click/Anna" belong to one song.
-		(found.length > 1 && areEquallyLong(found));
+		areEquallyLong(found);
 	if (!areClicks) for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
 }
 

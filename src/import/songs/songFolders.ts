@@ -1,13 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { keyOf, startsWithNumber } from "../roles/stemNames.ts";
+import { keyOf, kindsOfWords, startsWithNumber } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
-import {
-	CONTAINER_WORDS,
-	COUNTED_WORDS,
-	FOLDER_ROLE_WORDS,
-	type WordKind,
-	wordKind,
-} from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS, type WordKind } from "../roles/stemVocabulary.ts";
 import { type NameWord, readWords } from "./nameWords.ts";
 import type { SongTitle } from "./songTitles.ts";
 
@@ -119,10 +113,10 @@ function parentOf(path: string): string {
 function findSortingFolders(filePaths: readonly string[]): Set<string> {
 	const folders = groupBy(filePaths, parentOf);
 	const isSorting = (folder: string) => {
-		const kinds = kindsOfWords(folder);
+		const kinds = kindsIn(folder);
 		if (!kinds.has("role") || kinds.has("title")) return false;
 		const files = folders.get(folder) ?? [];
-		return files.filter((file) => kindsOfWords(file).has("title")).length * 2 > files.length;
+		return files.filter((file) => kindsIn(file).has("title")).length * 2 > files.length;
 	};
 	return new Set(
 		[...groupBy(folders.keys(), parentOf).values()].flatMap((siblings) => {
@@ -135,7 +129,7 @@ function findSortingFolders(filePaths: readonly string[]): Set<string> {
 /** Among the folders of songs, "Strings" is a song as well, when it holds stems of several kinds. */
 function findSongsCalledLikeStems(filePaths: readonly string[]): Set<string> {
 	const folders = groupBy(filePaths, parentOf);
-	const isTitled = (path: string) => kindsOfWords(path).has("title");
+	const isTitled = (path: string) => kindsIn(path).has("title");
 	const holdsStems = (folder: string) => {
 		const stems = (folders.get(folder) ?? []).filter((file) => !isTitled(file));
 		const music = stems
@@ -152,8 +146,8 @@ function findSongsCalledLikeStems(filePaths: readonly string[]): Set<string> {
 	);
 }
 
-function kindsOfWords(path: string): Set<WordKind> {
-	return new Set(readWords(fileNameOf(path)).words.map(({ key }) => wordKind(key)));
+function kindsIn(path: string): Set<WordKind> {
+	return new Set(kindsOfWords(readWords(fileNameOf(path)).words));
 }
 
 /** "Night Drive Stems 2" is "Night Drive"; nothing is left of "Stems" and "Lead Vocals". */

@@ -14,6 +14,7 @@ import {
 import type { SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import {
+	areBouncedTogether,
 	areEquallyLong,
 	groupByLength,
 	haveOwnLengths,
@@ -50,7 +51,7 @@ export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): vo
 	const isSongFolder =
 		songs.size === 1 && songs.has(keyOf(stems[0]?.folder.title?.words ?? [])) && isMost(inSongs);
 	// Beside the folders of songs lie finished ones, whatever they are called.
-	const areFinished = holdsSongFolders && (music.length === 1 || !areEquallyLong(music));
+	const areFinished = holdsSongFolders && !areEquallyLong(music);
 	// Odd instruments look like titles, so a folder of songs must show most of its files to be one.
 	if (!areFinished && (isSongFolder || !(oneTitle || isMost([...inSongs, ...alike])))) {
 		nameByFolder(stems);
@@ -99,7 +100,7 @@ function keepTitlesWhole(stems: readonly Stem[]): void {
 
 /** A click is as long as its song; "Click Boom" has a length of its own. */
 function isClickOfSong(stem: Stem, stems: readonly Stem[]): boolean {
-	return isClick(stem) && stems.some((other) => other !== stem && areEquallyLong([stem, other]));
+	return isClick(stem) && stems.some((other) => other !== stem && areBouncedTogether([stem, other]));
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */

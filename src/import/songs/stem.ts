@@ -17,6 +17,7 @@ export interface Stem extends StemName {
 
 /** The stems of one song are bounced together; whole songs are hardly ever that close. */
 const SAME_LENGTH_SECONDS = 1;
+const BOUNCED_TOGETHER_SECONDS = 0.02;
 
 /** Compressed files tell no length, but those of one length are equally large. */
 const BYTES_PER_SECOND = 16_000;
@@ -25,10 +26,20 @@ function lengthOf({ seconds, bytes }: Stem): number {
 	return seconds || bytes / BYTES_PER_SECOND;
 }
 
+/** Of several; a single file is as long as no other. */
 export function areEquallyLong(stems: readonly Stem[]): boolean {
+	return haveLengthsWithin(stems, SAME_LENGTH_SECONDS);
+}
+
+/** For two files: among many songs, some are nearly as long as others by chance. */
+export function areBouncedTogether(stems: readonly Stem[]): boolean {
+	return haveLengthsWithin(stems, BOUNCED_TOGETHER_SECONDS);
+}
+
+function haveLengthsWithin(stems: readonly Stem[], seconds: number): boolean {
 	const lengths = stems.map(lengthOf);
 	const shortest = Math.min(...lengths);
-	return shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
+	return stems.length > 1 && shortest > 0 && Math.max(...lengths) - shortest < seconds;
 }
 
 /** The stems in groups of one length. */
