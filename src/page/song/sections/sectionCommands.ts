@@ -158,9 +158,13 @@ export function undoEdit(): void {
 	mutateActiveSong((song) => Object.assign(song, takeBack(song)));
 }
 
-/** For sections that an analysis has moved or replaced: an older edit knows only where they were before. */
+/**
+ * For sections that an analysis has moved or replaced: an older edit knows only where they were before. The page is
+ * drawn when the song is changed.
+ */
 export function forgetEdits({ id }: SetlistSong): void {
-	if (state.sectionsEditor.song?.id === id) updateSectionsEditor({ undoSteps: [], message: null });
+	const { sectionsEditor } = state;
+	if (sectionsEditor.song?.id === id) Object.assign(sectionsEditor, { undoSteps: [], message: null });
 }
 
 let messageTimer: ReturnType<typeof setTimeout> | undefined;
