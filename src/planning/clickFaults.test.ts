@@ -9,7 +9,7 @@ const song = {
 	clickOn: true,
 	countInBars: 0,
 	clickOffsetSeconds: null,
-	heardBpm: null,
+	missedBpm: null,
 	hasSectionCues: false,
 };
 const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
@@ -57,16 +57,4 @@ test("cues that a guide of the song's own silences are named, unless it is muted
 	expect(codesOf(withCues, [drums, guide])).toEqual(["guide_instead_of_cues"]);
 	expect(codesOf(withCues, [drums, { ...guide, muted: true }])).toEqual([]);
 	expect(codesOf(song, [drums, guide])).toEqual([]);
-});
-
-test.each([
-	["a little slower than it was heard", 124, 124],
-	["so at half the count", 62, 124],
-	["at the tempo that was heard", 120, null],
-	["so at double the count", 240, null],
-	["at another count, which the analysis missed", 80, null],
-])("a song is played %s", (_, heardBpm, heard) => {
-	const faults = heard === null ? [] : [tell("click_at_other_tempo", { song: "Neon", bpm: 120, heard })];
-	expect(findClickFaults({ ...song, heardBpm }, [drums])).toEqual(faults);
-	expect(findClickFaults({ ...song, heardBpm }, [drums, click])).toEqual([]);
 });

@@ -4,7 +4,6 @@ import { type Message, tell } from "../core/messages.ts";
 import type { StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
-import { findMissedTempo } from "./setlist/heardTempo.ts";
 
 interface SongWithClick {
 	title: string;
@@ -16,8 +15,8 @@ interface SongWithClick {
 	countInBars: number;
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	clickOffsetSeconds: number | null;
-	/** What the analysis heard in the music; null where it heard no tempo. */
-	heardBpm: number | null;
+	/** The tempo of the music, where the song was made a little faster or slower; else null. */
+	missedBpm: number | null;
 	/** Whether the user has chosen cues for its sections. */
 	hasSectionCues: boolean;
 }
@@ -80,8 +79,7 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
-	const { title, bpm, heardBpm } = song;
-	const heard = heardBpm && findMissedTempo(heardBpm, bpm);
+	const { title, bpm, missedBpm: heard } = song;
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
 }

@@ -35,8 +35,8 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	clickOn: boolean;
 	/** Null where the page heard no click. */
 	clickOffsetSeconds: number | null;
-	/** Null where the page heard no tempo. */
-	heardBpm: number | null;
+	/** Null where the music keeps the song's tempo, as far as the page knows. */
+	missedBpm: number | null;
 	hasSectionCues: boolean;
 	ableSet: AbleSetOptions;
 	sectionLoops: SectionFlagMap<number>;
@@ -114,7 +114,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		gapBarsBefore: song.placementGapBars ?? null,
 		clickOn: song.click?.enabled !== false,
 		clickOffsetSeconds: song.clickOffsetSeconds ?? null,
-		heardBpm: song.heardBpm ?? null,
+		missedBpm: song.missedBpm ?? null,
 		hasSectionCues: Object.values(song.sectionCues ?? {}).some(Boolean),
 		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
 		ableSet: { ...song.ableSet },

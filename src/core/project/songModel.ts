@@ -55,8 +55,8 @@ export interface SongModel {
 	/** What the file names say. */
 	bpmHint?: number | null;
 	clickOffsetSeconds?: number;
-	/** What the analysis heard, in quarters, whatever tempo the song has. */
-	heardBpm?: number | null;
+	/** The tempo of the music, where the user made the song a little faster or slower. */
+	missedBpm?: number | null;
 	/** Who chose `timeSignature`; one that the analysis found may still change. */
 	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */

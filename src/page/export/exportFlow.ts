@@ -94,7 +94,7 @@ function describeResult(result: ExportResult): ExportEnd {
 		status: "done",
 		result: { projectPath, alsPath },
 		error: null,
-		notes: [...findOutdated(state.songs).map(({ text }) => text), ...wordNotes(messages, getLang())],
+		notes: [...findOutdated(state).map(({ text }) => text), ...wordNotes(messages, getLang())],
 		missingStems: new Set(missing).size,
 	};
 }

@@ -59,6 +59,20 @@ test("songs whose stems have changed since the analysis are named", () => {
 	]);
 });
 
+test("a song at another tempo than its new stems is named once, with their tempo where that is sure", () => {
+	const stems = [{ id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" }];
+	const notesFor = (isSteady: boolean, heardBpm = 124) => {
+		const heard = { bpm: heardBpm, meter: "4/4", isSteady };
+		const madeFor = { tempo: { seconds: 0, heardBpm: 120 } };
+		return textsFor({ ...song, bpm: 120, bpmSource: "user", stems, heard, madeFor }).slice(1);
+	};
+	expect(notesFor(true)).toEqual([expect.stringContaining("the analysis heard 124 BPM")]);
+	expect(notesFor(false)).toEqual([
+		"Stems have changed since the tempo was set by hand: Neon Harbour. Check that it still fits.",
+	]);
+	expect(notesFor(true, 120.4)).toEqual([]);
+});
+
 test("an overlap is doubted beside another song than the one that it was set for, until somebody confirms it", () => {
 	const [opener, ballad, medley, closer] = ["Opener", "Ballad", "Medley", "Closer"].map((name) => {
 		return createSetlistSong({ name, bpm: 120, durationSeconds: 60 });

@@ -3,7 +3,7 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
-import { heardTempoOfStems } from "../../planning/setlist/heardTempo.ts";
+import { findMissedTempo } from "../../planning/setlist/heardTempo.ts";
 import {
 	findStrangeOverlap,
 	mayNoLongerFit,
@@ -39,18 +39,19 @@ export interface Doubt {
 	confirm(song: SetlistSong): void;
 }
 
-type StatusFields = Pick<PageState, "songs" | "analysisMode" | "routingConfig" | "missingStems"> & {
+type StatusFields = Show & Pick<PageState, "analysisMode" | "routingConfig" | "missingStems">;
+
+interface Show {
+	songs: SetlistSong[];
 	project: { settings: Pick<ProjectSettings, "songGapBars"> };
-};
+}
 
 export function computeStatus(fields: StatusFields): ExportStatus {
 	const { songs, analysisMode, routingConfig, missingStems } = fields;
-	const { songGapBars } = fields.project.settings;
 	if (songs.length === 0) return impossible(t("status.addSongs"));
 	if (!analysisMode) return impossible(t("status.chooseMode"));
 	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
-	const faultsOf = (song: SetlistSong) =>
-		findFaults(song, clickInShow(song, { hasPrevious: song !== songs[0], songGapBars }));
+	const faultsOf = (song: SetlistSong) => findFaults(song, fields);
 	const incomplete = songs.filter((song) => missingValues(song).length > 0);
 	if (incomplete.length > 0) {
 		return impossible(
@@ -71,22 +72,25 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 		label: t("status.exportWithHints"),
 		items: [
 			...inItems(t("status.checkSettings")),
-			...findOutdated(songs),
+			...findOutdated(fields),
 			...inItems(...wordNotes(notes, getLang())),
 		],
 	};
 }
 
 /** The set gets their new audio, with the tempo and the sections of the old. */
-export function findOutdated(songs: readonly SetlistSong[]): StatusItem[] {
-	const unheard = songs.filter(analysisIsOutdated);
+export function findOutdated(show: Show): StatusItem[] {
+	const unheard = show.songs.filter(analysisIsOutdated);
 	const values = { songs: listNames(unheard), action: t("sidebar.analyzeNew") };
-	return [...(unheard.length > 0 ? [{ text: t("status.outdated", values) }] : []), ...findDoubts(songs)];
+	return [...(unheard.length > 0 ? [{ text: t("status.outdated", values) }] : []), ...findDoubts(show)];
 }
 
-function findDoubts(songs: readonly SetlistSong[]): StatusItem[] {
+function findDoubts(show: Show): StatusItem[] {
+	const { songs } = show;
 	const ofStems = SET_FOR_STEMS.flatMap((what): StatusItem[] => {
-		const affected = songs.filter((song) => mayNoLongerFit(song, what));
+		const affected = songs.filter(
+			(song) => mayNoLongerFit(song, what) && (what !== "tempo" || !isTempoTold(song, show)),
+		);
 		const text = t(`status.byHand.${what}`, { songs: listNames(affected) });
 		const confirm = (song: SetlistSong) => noteThatItFits(song, what);
 		return affected.length > 0 ? [{ text, doubt: { affected, confirm } }] : [];
@@ -98,6 +102,11 @@ function findDoubts(songs: readonly SetlistSong[]): StatusItem[] {
 		return [{ text, doubt: { affected: [song], confirm: () => noteGapSet(song, songs) } }];
 	});
 	return [...ofStems, ...ofOverlaps];
+}
+
+/** A note that names the tempo of the music says more than a doubt. */
+function isTempoTold(song: SetlistSong, show: Show): boolean {
+	return findFaults(song, show).some(({ code }) => code === "click_at_other_tempo");
 }
 
 function listNames(songs: readonly SetlistSong[]): string {
@@ -113,7 +122,9 @@ function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["miss
 const knownFaults = new WeakMap<SetlistSong, { facts: string; messages: Message[] }>();
 
 /** What the notes after the export would say, too. */
-function findFaults(song: SetlistSong, click: ClickOptions): Message[] {
+function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
+	const { songGapBars } = project.settings;
+	const click = clickInShow(song, { hasPrevious: song !== songs[0], songGapBars });
 	const facts = factsAbout(song, click);
 	const known = knownFaults.get(song);
 	if (known?.facts === facts) return known.messages;
@@ -142,7 +153,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.audioAnalysis?.lastSoundSeconds,
 		stem.audioAnalysis?.clickOnOneSide,
 	]);
-	return JSON.stringify([ofSong, ofStems, click, heardTempoOfStems(song)]);
+	return JSON.stringify([ofSong, ofStems, click, findMissedTempo(song)]);
 }
 
 /** What a song needs before it can have its place in the show, by name. */

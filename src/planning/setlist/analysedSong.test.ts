@@ -105,6 +105,15 @@ test("music lies beside the click where all stems do whose beats are sure", () =
 	).toBe(0);
 });
 
+test("music keeps its tempo where the beats of any stem are sure, or a click was heard", () => {
+	const isSteady = (heard: AudioEngineFileResult) =>
+		analyse([
+			["Keys", keys],
+			["Drums", { ...drums, ...heard }],
+		]).heard?.isSteady;
+	expect([{ beatOffsetSeconds: 0 }, { clickDetected: true }, {}].map(isSteady)).toEqual([true, true, false]);
+});
+
 test("a song takes no meter that the set does not count", () => {
 	const inSeven = { ...drums, timeSignatureNumerator: 7, timeSignatureDenominator: 4 };
 	expect(analyse([["Drums", inSeven]])).toMatchObject({ bpm: 97.5, timeSignature: "4/4" });

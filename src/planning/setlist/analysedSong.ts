@@ -62,7 +62,7 @@ export function applySongAnalysis(
 	song.analysisStale = false;
 	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
 	const heardMeter = takeMeter(song, measured, heardBpm);
-	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter } : undefined;
+	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter, isSteady: isSteady(measured) } : undefined;
 	if (song.heard) takeTempo(song, verdict, song.heard);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	// A show that was rehearsed with a count keeps it.
@@ -85,6 +85,11 @@ function takeHints(song: SetlistSong): void {
 		song.key = song.keyHint;
 		song.keySource = "hint";
 	}
+}
+
+/** The engine knows where the beats of a stem lie once they keep one tempo through all of it. */
+function isSteady(measured: readonly MeasuredStem[]): boolean {
+	return measured.some(({ result }) => result.clickDetected || typeof result.beatOffsetSeconds === "number");
 }
 
 /** Of the band's click or, where there is none, of the music if all of it lies beside the song's beats. */

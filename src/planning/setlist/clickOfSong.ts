@@ -1,7 +1,7 @@
 import type { Message } from "../../core/messages.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { findClickFaults } from "../clickFaults.ts";
-import { heardTempoOfStems } from "./heardTempo.ts";
+import { findMissedTempo } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { type SetlistSong, stemSeconds } from "./setlistSong.ts";
@@ -24,7 +24,7 @@ export function findClickFaultsOfSong(
 			clickOn,
 			countInBars,
 			clickOffsetSeconds,
-			heardBpm: heardTempoOfStems(song),
+			missedBpm: findMissedTempo(song),
 			hasSectionCues,
 		},
 		stems.filter(isPlayableStem).map((stem) => ({

@@ -9,7 +9,7 @@ import {
 } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
-import { heardTempoOfStems } from "./heardTempo.ts";
+import { findMissedTempo } from "./heardTempo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import {
 	clickInShow,
@@ -83,7 +83,7 @@ function buildSongModel(
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
 		clickOffsetSeconds: song.clickOffsetSeconds,
-		heardBpm: heardTempoOfStems(song),
+		missedBpm: findMissedTempo(song),
 		placementGapBars: song.placementGapBars ?? null,
 		click: clickInShow(song, { hasPrevious, songGapBars }),
 		introCue: hasIntroCue(song),

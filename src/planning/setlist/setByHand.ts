@@ -33,14 +33,17 @@ function describeStems(song: SetlistSong): StemsThen {
 export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
 	const then = song.madeFor?.[what];
 	if (!then || !isSetByHand(song, what) || analysisIsOutdated(song)) return false;
-	const isUsersOwn = song.bpmSource === "user" && isSameBeat(heardTempoInShow(song) ?? 0, song.bpm ?? 0);
-	if (what === "tempo" && isUsersOwn) return false;
 	const now = describeStems(song);
 	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
 	const isOtherLength = then.seconds > 0 && Math.abs(now.seconds - then.seconds) >= beatSeconds;
+	if (hearsUsersTempo(song)) return what === "sections" && isOtherLength;
 	if (!then.heardBpm || !now.heardBpm) return isOtherLength;
-	const isOtherTempo = !isUsersOwn && !isSameBeat(now.heardBpm, then.heardBpm);
-	return isOtherTempo || (what === "sections" && isOtherLength);
+	return !isSameBeat(now.heardBpm, then.heardBpm) || (what === "sections" && isOtherLength);
+}
+
+function hearsUsersTempo(song: SetlistSong): boolean {
+	const heardBpm = heardTempoInShow(song);
+	return song.bpmSource === "user" && heardBpm !== null && isSameBeat(heardBpm, song.bpm ?? 0);
 }
 
 /** Cues, loops and the like are set for sections, whoever found these. */

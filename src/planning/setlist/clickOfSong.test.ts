@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { tell } from "../../core/messages.ts";
+import { findClickFaultsOfSong } from "./clickOfSong.ts";
+import { createSetlistSong, DEFAULT_CLICK } from "./setlistSong.ts";
+
+test.each([
+	["a little slower than it was heard", 124, true, 124],
+	["so at half the count", 62, true, 124],
+	["at the tempo that was heard", 120, true, null],
+	["so at double the count", 240, true, null],
+	["at another count, which the analysis missed", 80, true, null],
+	["at a whole tempo beside the one that was heard", 120.4, true, null],
+	["by hands that keep no tempo", 124, false, null],
+])("a song is played %s", (_, bpm, isSteady, missedBpm) => {
+	const [drums, click] = ["Drums", "Click"].map((role) => {
+		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role };
+	});
+	if (!drums || !click) return expect.fail();
+	const heard = { bpm, meter: "4/4", isSteady };
+	const song = createSetlistSong({ name: "Neon", bpm: 120, bpmSource: "user", heard, stems: [drums] });
+	const faults = missedBpm
+		? [tell("click_at_other_tempo", { song: "Neon", bpm: 120, heard: missedBpm })]
+		: [];
+	expect(findClickFaultsOfSong(song, DEFAULT_CLICK)).toEqual(faults);
+	expect(findClickFaultsOfSong({ ...song, stems: [drums, click] }, DEFAULT_CLICK)).toEqual([]);
+});
