@@ -10,7 +10,7 @@ import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyze
 import { groupBy } from "../core/groupBy.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
-import { explainMissingLane } from "./missingStem.ts";
+import { explainMissingLane, needsLane } from "./missingStem.ts";
 import { audioEndBeat, type TimelinePlan, type TimelineSong } from "./setlistTimeline.ts";
 import { shareTimecode } from "./songHandover.ts";
 import { secondsBetween } from "./tempoMap.ts";
@@ -147,11 +147,6 @@ function shareOutLanes(stems: readonly StemToPlace[], songs: readonly TimelineSo
 		}
 	}
 	return { clips, leftOut };
-}
-
-/** Where a song's own timecode is muted, the generated one plays in its place. */
-export function needsLane({ role, muted }: Pick<StemToPlace, "role" | "muted">): boolean {
-	return !muted || ROLE_LANES.get(role)?.name !== TIMECODE_GROUP;
 }
 
 function lastBeatOf(clip: Clip | undefined): number {

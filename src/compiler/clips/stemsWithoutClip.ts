@@ -1,6 +1,6 @@
 import { type Message, tell } from "../../core/messages.ts";
 import type { MessageCode } from "../../core/messageTexts.ts";
-import { needsLane } from "../../planning/laneAssignment.ts";
+import { needsLane } from "../../planning/missingStem.ts";
 import type { PlannedShow } from "../../planning/plannedShow.ts";
 import type { FailedAudioClip, SkippedAudioClip, StemWithoutClip } from "../report/audioClipReport.ts";
 import type { PlacedAudioClips } from "./audioClipPlacement.ts";

@@ -42,6 +42,14 @@ test("the stems that the set will lack are named before the export", () => {
 	]);
 });
 
+test("timecode in other frame rates may stay in a song, muted", () => {
+	const stems = [25, 24, 30].map((rate, index) => {
+		const fileName = `LTC ${rate}.wav`;
+		return { id: fileName, fileName, path: `/stems/${fileName}`, role: "LTC", muted: index > 0 };
+	});
+	expect(textsFor({ ...song, stems })).toHaveLength(1);
+});
+
 test("a format that cannot be read is named before anybody enters tempo and length", () => {
 	const stems = [{ id: "mix", fileName: "Mix.m4a", path: "/Mix.m4a", role: "Full Mix" }];
 	expect(textsFor({ ...song, bpm: null, durationSeconds: 0, stems })).toEqual([

@@ -2,7 +2,7 @@ import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
-import { explainMissingLane } from "../missingStem.ts";
+import { explainMissingLane, needsLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { coveredMixes, isPlayableStem } from "./songMix.ts";
@@ -11,13 +11,10 @@ import { coveredMixes, isPlayableStem } from "./songMix.ts";
 export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
 	const covered = coveredMixes(song);
-	const stems = song.stems.filter(isPlayableStem).map((stem) => {
+	const stems = song.stems.filter(isPlayableStem).flatMap((stem) => {
 		const role = roleInShow(stem, song);
-		return {
-			stem,
-			rank: lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || covered.includes(stem) }),
-			group: ROLE_LANES.get(role),
-		};
+		const rank = lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || covered.includes(stem) });
+		return needsLane({ ...stem, role }) ? [{ stem, rank, group: ROLE_LANES.get(role) }] : [];
 	});
 	const withoutLane = Array.from(groupBy(stems, ({ group }) => group)).flatMap(([group, sameGroup]) =>
 		sameGroup.toSorted((a, b) => a.rank - b.rank).slice(group?.lanes.length ?? 0),
