@@ -9,6 +9,7 @@ import {
 } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { gainOfAutoMix } from "./automaticMix.ts";
 import { findMissedTempo } from "./heardTempo.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import {
@@ -18,8 +19,7 @@ import {
 	type SetlistStem,
 	type SongOptions,
 } from "./setlistSong.ts";
-import { levelInShow, muteOf, silentStems } from "./songMix.ts";
-import { musicStems } from "./songsToAnalyse.ts";
+import { levelInShow, muteOf } from "./songMix.ts";
 
 /** What the page holds of a project. */
 export interface SetlistProject {
@@ -151,17 +151,8 @@ export function loudnessSourcesBySongId(
 ): Record<string, number> | null {
 	const measured = songs.flatMap((song) => {
 		const { id, integratedLufs } = song;
-		const mixed = autoMixStems ? loudnessOfMix(song) : 0;
+		const mixed = autoMixStems ? gainOfAutoMix(song) : 0;
 		return integratedLufs === undefined ? [] : [[id, roundTo(2, integratedLufs + mixed)] as const];
 	});
 	return measured.length > 0 ? Object.fromEntries(measured) : null;
-}
-
-/** What the automatic mix adds to it, in dB. Whoever moves a fader by hand wants to hear that. */
-function loudnessOfMix(song: SetlistSong): number {
-	const silent = silentStems(song);
-	const stems = musicStems(song.stems).filter((stem) => !silent.has(stem) && stem.loudnessLufs !== undefined);
-	const power = (levelOf: (stem: SetlistStem) => number) =>
-		stems.reduce((sum, stem) => sum + 10 ** (((stem.loudnessLufs ?? 0) + levelOf(stem)) / 10), 0);
-	return stems.length > 0 ? 10 * Math.log10(power((stem) => stem.volumeDbAuto ?? 0) / power(() => 0)) : 0;
 }
