@@ -10,12 +10,11 @@ import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, stretchSections, wouldLoseOption } from "../../core/sections/sectionedSong.ts";
-import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
-import { sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
+import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS, stretchOfBars } from "./setByHand.ts";
 import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
@@ -154,8 +153,8 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
 function beginsWithCount(song: SetlistSong): boolean {
 	const music = musicStems(song.stems);
 	const starts = music.flatMap(({ audioAnalysis }) => audioAnalysis?.firstSoundSeconds ?? []);
-	const barSeconds = (meterBeatsForSong(song) * 60) / (song.bpm ?? FALLBACK_BPM);
-	const silentBars = Math.min(...starts) / barSeconds;
+	const { bpm, meterBeats } = sectionGrid(song);
+	const silentBars = (Math.min(...starts) * bpm) / 60 / meterBeats;
 	return silentBars > 0.4 && silentBars < 2.1 && music.some((stem) => roleInShow(stem, song) === "drums");
 }
 

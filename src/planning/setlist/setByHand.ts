@@ -1,7 +1,6 @@
-import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { hasSectionOptions } from "../../core/sections/sectionedSong.ts";
-import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
 import { COUNTS, heardTempoInShow, isSameBeat } from "./heardTempo.ts";
+import { sectionGrid } from "./sectionsInShow.ts";
 import { longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
 import { analysisIsOutdated } from "./songsToAnalyse.ts";
 
@@ -34,7 +33,7 @@ export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
 	const then = song.madeFor?.[what];
 	if (!then || !isSetByHand(song, what) || analysisIsOutdated(song)) return false;
 	const now = describeStems(song);
-	const beatSeconds = 60 / (song.bpm || FALLBACK_BPM);
+	const beatSeconds = 60 / sectionGrid(song).bpm;
 	const isOtherLength = then.seconds > 0 && Math.abs(now.seconds - then.seconds) >= beatSeconds;
 	if (hearsUsersTempo(song)) return what === "sections" && isOtherLength;
 	if (!then.heardBpm || !now.heardBpm) return isOtherLength;
@@ -64,7 +63,8 @@ export function stretchOfBars(song: SetlistSong): number {
 	const missedBy = (stretch: number) => Math.abs(then.seconds * stretch - now.seconds);
 	const stretches = [1, ...COUNTS.map((count) => beatsAgo * count)];
 	const [best = 1] = stretches.sort((a, b) => missedBy(a) - missedBy(b));
-	const barSeconds = (meterBeatsForSong(song) * 60) / (song.bpm || FALLBACK_BPM);
+	const { bpm, meterBeats } = sectionGrid(song);
+	const barSeconds = (meterBeats * 60) / bpm;
 	return missedBy(best) < barSeconds / 2 ? best : 1;
 }
 
