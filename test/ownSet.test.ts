@@ -11,7 +11,7 @@ import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.t
 import { requests, type SessionRequest } from "../src/main/bridge.ts";
 import { registerSessionRequests } from "../src/main/requests/sessionRequests.ts";
 import { getBundledDefaultTemplateAssetPath } from "../src/templates/bundledDefaultTemplate.ts";
-import { buildAutomationEnvelopeXml, envelopeEdits } from "../src/writers/automationEnvelopes.ts";
+import { buildAutomationEnvelopeXml, envelopeEdits, setManual } from "../src/writers/automationEnvelopes.ts";
 import { rewriteClipXml } from "../src/writers/clips/audioClipFromDonor.ts";
 import { midiClipEdits } from "../src/writers/clips/midiClipWriter.ts";
 import { appendClips } from "../src/writers/clips/trackClips.ts";
@@ -21,7 +21,7 @@ import { exportShow, importFolder, readFileNames } from "../tools/show/show.ts";
 import { wavFile } from "./audioFiles.ts";
 import { findMissingSamples, readShow } from "./readShow.ts";
 import { createRequestDesk } from "./requestDesk.ts";
-import { readAutomation } from "./setAutomation.ts";
+import { readAutomation, readManual } from "./setAutomation.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
 const desk = createRequestDesk();
@@ -109,7 +109,10 @@ function makeOwnSet(): string {
 			const events = [{ time: -63_072_000, value }];
 			return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
 		});
-		return envelopeEdits(lane.xml, envelopes, lane.start);
+		return [
+			...envelopeEdits(lane.xml, envelopes, lane.start),
+			...parameters.flatMap((parameter) => setManual(lane.xml, parameter, value, lane.start)),
+		];
 	};
 	const edited = applyEdits(xml, [
 		...[appendClips(track("MASTER"), [riser]) ?? []].flat(),
@@ -155,6 +158,7 @@ test.each([
 	const track = (name: string) => findTrackByName(collectTopLevelTracks(xml), name)?.xml ?? "";
 	expect(readAutomation(track("Drums 1"), "Pan")).toEqual(["-63072000:0.5"]);
 	expect(readAutomation(track("Drums 2"), "Pan")).toBeUndefined();
+	expect(readManual(track("Drums 2"), "Pan")).toBe("0");
 	expect(readAutomation(track("Drums 1"), "Volume")?.length).toBeGreaterThan(1);
 	const played = ["MASTER", "LIFESINE"].map((name) => readAttrValue(track(name), "Path"));
 	expect(played).toEqual(samples.map((path) => path.replace("&", "&amp;")));
