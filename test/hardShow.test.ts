@@ -111,7 +111,7 @@ beforeAll(async () => {
 		routingConfig: null,
 		missingStems: new Set(),
 	})
-		.items.slice(1)
+		.items.slice(0, -1)
 		.map(({ text }) => text);
 	const loudness = { ...DEFAULT_SETTINGS, loudnessNormalize: true, loudnessTargetLufs: -18 };
 	const { targetAlsPath, warnings, blockers } = exportShow({

@@ -34,7 +34,7 @@ test("the stems that the set will lack are named before the export", () => {
 		role: "Keys",
 		durationSeconds: 0,
 	};
-	expect(textsFor({ ...song, stems: [...stems, damaged] }).slice(1)).toEqual([
+	expect(textsFor({ ...song, stems: [...stems, damaged] }).slice(0, -1)).toEqual([
 		"Song “Neon Harbour”: Source file is missing: Kick.wav (Also: Vox.m4a)",
 		"Song “Neon Harbour”: “Vox.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
 		"Song “Neon Harbour”: Source file cannot be read: Pad.wav",
@@ -62,7 +62,7 @@ test("songs whose stems have changed since the analysis are named", () => {
 	const stems = [{ id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" }];
 	const heard = { ...song, stems, analysisStale: true, analysisSource: "audio" } as const;
 	const setByHand = { ...song, stems, analysisStale: true };
-	expect(textsFor(heard, setByHand, { ...heard, name: "Ballad" }).slice(1)).toEqual([
+	expect(textsFor(heard, setByHand, { ...heard, name: "Ballad" }).slice(0, -1)).toEqual([
 		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings levels, tempo, key and sections up to date, except what was set by hand.",
 	]);
 });
@@ -72,7 +72,7 @@ test("a song at another tempo than its new stems is named once, with their tempo
 	const notesFor = (isSteady: boolean, heardBpm = 124) => {
 		const heard = { bpm: heardBpm, meter: "4/4", isSteady };
 		const madeFor = { tempo: { seconds: 0, heardBpm: 120 } };
-		return textsFor({ ...song, bpm: 120, bpmSource: "user", stems, heard, madeFor }).slice(1);
+		return textsFor({ ...song, bpm: 120, bpmSource: "user", stems, heard, madeFor }).slice(0, -1);
 	};
 	expect(notesFor(true)).toEqual([expect.stringContaining("the analysis heard 124 BPM")]);
 	expect(notesFor(false)).toEqual([
@@ -88,7 +88,7 @@ test("an overlap is doubted beside another song than the one that it was set for
 	if (!opener || !ballad || !medley || !closer) return expect.fail();
 	medley.placementGapBars = -4;
 	noteGapSet(medley, [opener, ballad, medley]);
-	const doubtsIn = (...songs: SetlistSong[]) => textsFor(...songs).slice(1);
+	const doubtsIn = (...songs: SetlistSong[]) => textsFor(...songs).slice(0, -1);
 	const doubt = "“Medley” begins before “Opener” ends. Check that it still fits.";
 	expect(doubtsIn(opener, ballad, medley, closer)).toEqual([]);
 	expect(doubtsIn(medley, opener, ballad, closer)).toEqual([]);
@@ -101,7 +101,7 @@ test("an overlap is doubted beside another song than the one that it was set for
 test("a setlist that is too long for the timecode says so before the export", () => {
 	const textsForShowOf = (songCount: number) => textsFor(...Array.from({ length: songCount }, () => song));
 	expect(textsForShowOf(92)).toHaveLength(1);
-	expect(textsForShowOf(93)[1]).toMatch(/^The set has no timecode/);
+	expect(textsForShowOf(93)[0]).toMatch(/^The set has no timecode/);
 });
 
 test.each([

@@ -71,9 +71,9 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 		level: "yellow",
 		label: t("status.exportWithHints"),
 		items: [
-			...inItems(t("status.checkSettings")),
 			...findOutdated(fields),
-			...inItems(...wordNotes(notes, getLang())),
+			// It is there in every show, so it must not keep anybody from what is new.
+			...inItems(...wordNotes(notes, getLang()), t("status.checkSettings")),
 		],
 	};
 }

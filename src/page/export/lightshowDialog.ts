@@ -177,16 +177,14 @@ function finishedExport(manifest: LightshowManifest): TemplateResult {
 	const backups = tellOfBackups(manifest);
 	const exported = songResults.filter(({ ok }) => ok).length;
 	const isWhole = error === null && songResults.every(({ faults }) => faults.length === 0);
-	// Below the others, they would be out of sight.
-	const isFailed = ({ status }: LightshowSongResult) => status === "failed";
-	const failedFirst = [...songResults.filter(isFailed), ...songResults.filter((song) => !isFailed(song))];
+	const worstFirst = songResults.toSorted((a, b) => PLACES[outcomeOf(a)] - PLACES[outcomeOf(b)]);
 	return html`
 		<header class="group">
-			${isWhole ? icon("check", { tone: "good", large: true }) : icon("warn", { tone: "bad", large: true })}
+			${isWhole ? icon("check", { tone: "good", large: true }) : icon("warn", { tone: manifest.ok ? "warn" : "bad", large: true })}
 			<h1 class="title what">${t("light.done", { n: exported, total: songResults.length })}</h1>
 		</header>
 		${error && !summary ? html`<p>${failureOf({ error })}</p>` : nothing}
-		<ol class="card" style="max-height: 40vh; overflow: auto">${failedFirst.map(songRow)}</ol>
+		<ol class="card" style="max-height: 40vh; overflow: auto">${worstFirst.map(songRow)}</ol>
 		${backups ? html`<p class="soft">${backups}</p>` : nothing}
 		<footer class="group">
 			<button class="button" @click=${showLightshowFolder}>${t("light.reveal")}</button>
@@ -206,11 +204,17 @@ const SIGNS = {
 	failed: icon("warn", { tone: "bad" }),
 };
 
+/** Below the others, songs that failed or lack something would be out of sight. */
+const PLACES = { failed: 0, incomplete: 1, skipped: 2, exported: 2 };
+
+function outcomeOf({ ok, faults, status }: LightshowSongResult): keyof typeof SIGNS {
+	return ok && faults.length > 0 ? "incomplete" : status;
+}
+
 function songRow(song: LightshowSongResult): TemplateResult {
-	const isIncomplete = song.ok && song.faults.length > 0;
 	return html`
 		<li class="row">
-			${SIGNS[isIncomplete ? "incomplete" : song.status]}
+			${SIGNS[outcomeOf(song)]}
 			<p class="what"><b>${song.songName}</b><small>${explainSong(song) ?? song.filename}</small></p>
 		</li>
 	`;
