@@ -136,11 +136,15 @@ function countVotes(votes: readonly MeterVote[]): MeterDecision {
 }
 
 function meterFromNames({ name }: Pick<SongModel, "name">, rows: readonly MeterWitness[]): MeterDecision {
-	const names = [name, ...rows.map(({ fileName }) => fileName)].join(" | ");
-	const [meter] = METERS_IN_NAMES.find(([, pattern]) => pattern.test(names)) ?? [];
+	const meter = meterInNames([name, ...rows.map(({ fileName }) => fileName)]);
 	return meter
 		? decide(meter, 0.85, "filename_pattern", `meter_detected_from_filename:${meter}`)
 		: decide("4/4", 0.2, "default_4_4", "meter_defaulted_to_4_4");
+}
+
+export function meterInNames(names: readonly string[]): string | undefined {
+	const text = names.join(" | ");
+	return METERS_IN_NAMES.find(([, pattern]) => pattern.test(text))?.[0];
 }
 
 function decide(meter: string, meterConfidence: number, meterSource: string, ...meterWarnings: string[]) {

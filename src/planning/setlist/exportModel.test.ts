@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { importSongs } from "../../../test/importedSongs.ts";
+import { getMeter } from "../../analysis/songs/songMeter.ts";
 import { buildPlanFromProject } from "../buildPlan/buildPlanFromProject.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
 import { buildProjectModel, loudnessSourcesBySongId, type SetlistProject } from "./exportModel.ts";
@@ -89,6 +90,16 @@ test("what the user chose for a song and its sections reaches the build", () => 
 		midiScenes: { cortex: { "30.0": 3 } },
 	});
 	expect(onlySong({ introCue: false })).toMatchObject({ introCue: false, placementGapBars: null });
+});
+
+test("the set counts the meter that the page shows of a song that nobody has heard", () => {
+	const [waltz] = importSongs({ "/Show/Walzer für Anna/Kick.wav": 60, "/Show/Walzer für Anna/Bass.wav": 60 });
+	const songs = [waltz ?? {}, { name: "Letzter Walzer" }].map((song) => {
+		return createSetlistSong({ ...song, bpm: 120, durationSeconds: 60 });
+	});
+	const meters = modelOf(songs).setlist.songs.map((song) => getMeter(song, [], 120).meter);
+	expect(songs.map(({ timeSignature }) => timeSignature)).toEqual(["3/4", "4/4"]);
+	expect(meters).toEqual(["3/4", "4/4"]);
 });
 
 test("a song that joins the one before is not counted in, unless the user wants it", () => {

@@ -77,7 +77,8 @@ function buildSongModel(
 			reviewStatus: "confirmed",
 			stemAssignments: song.stems.map((stem) => assignStem(stem, name, autoMixStems)),
 		}),
-		timeSignatureSource: song.timeSignatureSource,
+		// The click counts what the page shows, also where no name and no analysis told a meter.
+		timeSignatureSource: song.timeSignatureSource ?? "audio",
 		analysisSource: song.analysisSource,
 		integratedLufs: song.integratedLufs,
 		keyConfidence: song.keyConfidence,

@@ -1,3 +1,4 @@
+import { DETECTABLE_METERS, meterInNames } from "../../analysis/songs/songMeter.ts";
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportedStem, ImportResult, SongGroup } from "../../import/importPipeline.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
@@ -41,11 +42,13 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 	const clicks = stems
 		.filter(({ technicalRole }) => technicalRole === "click")
 		.map(({ filePath }) => filePath);
+	const meter = meterInNames([title, ...music.map(({ fileName }) => fileName)]) ?? "";
 	return createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
 		// "Click.wav" counts the beats, "Click 8th.wav" may not.
 		clickPath: clicks.sort((a, b) => a.length - b.length)[0] ?? null,
 		durationSeconds: longestStemSeconds({ stems: music }),
+		...(DETECTABLE_METERS.includes(meter) && { timeSignature: meter }),
 		bpmHint: stems.find(({ detectedBpm }) => detectedBpm)?.detectedBpm ?? null,
 		keyHint: stems.find(({ detectedKey }) => detectedKey)?.detectedKey ?? null,
 		groupConfidence: confidence,
