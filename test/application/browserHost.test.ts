@@ -168,6 +168,30 @@ describe("the open window", () => {
 		expect(existsSync(join(home, "Shows"))).toBe(true);
 	});
 
+	test("offers for a new project the place beside the opened one, not in it", async () => {
+		const project = join(home, "Music", "Winter Tour");
+		mkdirSync(join(project, "GigLoom"), { recursive: true });
+		writeFileSync(join(project, "GigLoom", "project.gigloom.json"), "{}");
+		const { page } = application;
+		const path = page.getByRole("textbox", { name: "Path" });
+		const accept = () => page.locator(".chooser .primary").click();
+		const openFile = () => page.getByRole("option", { name: "project.gigloom.json" }).dblclick();
+		for (const [folder, choose] of [
+			[project, accept],
+			[join(project, "GigLoom"), openFile],
+		] as const) {
+			const opened = page.evaluate(() => window.gigLoom?.openExistingProject());
+			await path.fill(folder);
+			await path.press("Enter");
+			await page.getByRole("listbox", { name: basename(folder) }).waitFor();
+			await choose();
+			await opened;
+			const place = page.evaluate(() => window.gigLoom?.selectProjectLocation());
+			await accept();
+			expect(await place).toMatchObject({ path: join(home, "Music") });
+		}
+	});
+
 	test("gets the project that a second start was given", async () => {
 		const project = join(home, "Summer Tour");
 		mkdirSync(join(project, "GigLoom"), { recursive: true });

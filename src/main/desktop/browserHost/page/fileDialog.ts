@@ -56,7 +56,11 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 
 		function finish(paths: string[]): void {
 			overlay.close();
-			localStorage.setItem(LAST_FOLDERS[choice.subject], listing.path);
+			const [path] = paths;
+			const opensProject = choice.subject === "projects" && choice.files;
+			if (path) {
+				localStorage.setItem(LAST_FOLDERS[choice.subject], opensProject ? folderBeside(path) : listing.path);
+			}
 			resolve(paths);
 		}
 
@@ -255,6 +259,11 @@ export async function chooseFiles(choice: Choice, disk: Disk): Promise<string[]>
 		}
 		return disk.listFolder(places[0]?.path ?? "/");
 	}
+}
+
+/** Of a project's folder or file: a new project that is made next must not end up in this one. */
+function folderBeside(project: string): string {
+	return project.replace(/[\\/][^\\/]*([\\/]GigLoom[\\/][^\\/]*)?$/, "");
 }
 
 const SHORT_DATE = { day: "2-digit", month: "2-digit", year: "numeric" } as const;
