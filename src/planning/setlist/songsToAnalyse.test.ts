@@ -46,13 +46,18 @@ const SONGS = [
 	}),
 	createSetlistSong({ id: "slot" }),
 	createSetlistSong({ id: "guide", stems: [stem("Guide Vocals")] }),
+	createSetlistSong({ id: "memo", stems: [stem("Full Mix", "Demo.m4a")] }),
 ];
 
 test.each<[string, AnalysisScope, string[]]>([
-	["all songs", {}, ["measured", "guessed", "outdated", "by hand", "slot", "guide"]],
+	["all songs", {}, ["measured", "guessed", "outdated", "by hand", "slot", "guide", "memo"]],
 	["new songs and new stems", { onlyUnanalyzed: true }, ["guessed", "outdated"]],
-	["songs that were not reached", { onlyUnheard: true }, ["guessed", "outdated", "by hand", "slot", "guide"]],
-	["chosen songs", { songIds: ["guide", "measured"] }, ["measured"]],
+	[
+		"songs that were not reached",
+		{ onlyUnheard: true },
+		["guessed", "outdated", "by hand", "slot", "guide", "memo"],
+	],
+	["chosen songs", { songIds: ["guide", "memo", "measured"] }, ["measured"]],
 ])("%s are analysed", (_, scope, ids) => {
 	expect(songsToAnalyse(SONGS, scope).map(({ id }) => id)).toEqual(ids);
 });

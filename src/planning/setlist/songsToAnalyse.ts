@@ -1,5 +1,5 @@
 import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stems/stemTempoOrder.ts";
-import { isAnalysisFile } from "../../core/text.ts";
+import { extOf, isAnalysisFile, isPlayable } from "../../core/text.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
@@ -57,8 +57,9 @@ export function isTechnicalStemForAnalysis({ fileName, path, role }: SetlistStem
 	return isReferenceRole(role) || isAnalysisFile(fileName || path);
 }
 
+/** In a format that the set cannot play, there is nothing to be heard either. */
 export function songHasAnalyzableStems({ stems }: Pick<SetlistSong, "stems">): boolean {
-	return musicStems(stems).length > 0;
+	return musicStems(stems).some(({ path }) => isPlayable(extOf(path)));
 }
 
 /** A tempo that was only read in a file name does not count. */
