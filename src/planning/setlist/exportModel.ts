@@ -77,8 +77,7 @@ function buildSongModel(
 			reviewStatus: "confirmed",
 			stemAssignments: song.stems.map((stem) => assignStem(stem, name, autoMixStems)),
 		}),
-		// The click counts what the page shows, also where no name and no analysis told a meter.
-		timeSignatureSource: song.timeSignatureSource ?? "audio",
+		timeSignatureSource: song.timeSignatureSource,
 		analysisSource: song.analysisSource,
 		integratedLufs: song.integratedLufs,
 		keyConfidence: song.keyConfidence,

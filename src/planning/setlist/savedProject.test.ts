@@ -117,11 +117,13 @@ test("a song in one file is no longer turned down, unless by hand", () => {
 	expect([levelOf("auto"), levelOf("manual")]).toEqual([0, -6]);
 });
 
-test("a show from an older version keeps its count, and what was heard in it", () => {
+test("a show from an older version keeps its count and meter, and what was heard in it", () => {
 	const reopened = (song: Partial<SetlistSong>) =>
 		reopen(createSnapshot({ ...project, songs: [createSetlistSong({ bpm: 58, ...song })] }))?.songs[0];
 	const heard = { bpm: 58, meter: "4/4" };
 	expect(reopened({ bpmSource: "audio" })).toMatchObject({ heard, filesCountIn: false });
 	expect(reopened({ bpm: 116, bpmSource: "user", tempoAlternatives: [58] })).toMatchObject({ heard });
 	expect(reopened({ bpmSource: "hint" })?.filesCountIn).toBeUndefined();
+	// "Letzter Walzer" was played in three, whatever the page showed.
+	expect(reopened({ timeSignatureSource: undefined })?.timeSignatureSource).toBeUndefined();
 });

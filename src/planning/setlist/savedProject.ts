@@ -114,8 +114,9 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 
 function readSong(song: SetlistSong | SongModel): SetlistSong {
 	const fields = "stems" in song ? song : describeModelSong(song);
-	// Older files do not tell whose work a song holds.
-	return completeOlderSong(settleSections(createSetlistSong({ editedByUser: true, ...fields })));
+	// Older files do not tell whose work a song holds, and without a source their meter is what an export hears.
+	const older = { editedByUser: true, timeSignatureSource: undefined };
+	return completeOlderSong(settleSections(createSetlistSong({ ...older, ...fields })));
 }
 
 /** What an analysis by this version would have left, without a change to a show that was rehearsed. */

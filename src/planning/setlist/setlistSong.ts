@@ -170,6 +170,8 @@ export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong
 		bpm: null,
 		key: "unknown",
 		timeSignature: "4/4",
+		// The click counts what the page shows, also before anything was heard.
+		timeSignatureSource: "audio",
 		bpmHint: null,
 		keyHint: null,
 		groupConfidence: "green",
