@@ -12,6 +12,7 @@ test.each([
 	["Misc", "Click.wav", "Night Drive", "click", "filename"],
 	["Misc", "other_2024-03-01.wav", "1979", "misc", "fallback_misc"],
 	["Misc", "other.wav", "Master", "misc", "fallback_misc"],
+	["Misc", "Master_other.wav", "Night Drive", "misc", "fallback_misc"],
 	["Misc", "Full Mix.wav", "1979", "master", "filename"],
 ])("a stem in the slot %s, %s of %s, is %s by %s", (slot, originalFileName, name, role, source) => {
 	const stem = { assignedStemSlot: slot, detectedRole: "Drums", originalFileName };

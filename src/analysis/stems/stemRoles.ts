@@ -64,8 +64,10 @@ function decide(
 /** "Click Boom - Pad.wav" is a pad. */
 function roleOfFileName(fileName: string, title: string, isOnlyStem: boolean): CanonicalRole | null {
 	const label = ` ${normalizeRoleText(fileName)} `.replace(` ${normalizeRoleText(title)} `, " ");
-	// "Home - other 2024" is one stem among others.
-	return detectStemRoleCanonical(isOnlyStem ? label : label.replace(/ (?:19|20)\d\d(?= )/g, ""));
+	if (isOnlyStem) return detectStemRoleCanonical(label);
+	// "Home - other 2024" is one stem among others, and so is "Master_other".
+	const role = detectStemRoleCanonical(label.replace(/ (?:19|20)\d\d(?= )/g, ""));
+	return role === "master" && label.includes(" other ") ? null : role;
 }
 
 /**

@@ -30,7 +30,7 @@ test.each([
 		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang, Song with backing vocals, Song con coros, Playback + Chor",
 	],
 	["FX", "FX 1, Riser"],
-	["Misc", "Other"],
+	["Misc", "Other, Master_other, Home (Full Mix)_(Other)"],
 ])("%s: %s", (role, names) => {
 	for (const name of names.split(", ")) {
 		const found = classifyStemRole(`${name}.wav`);

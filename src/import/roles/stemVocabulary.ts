@@ -100,6 +100,8 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Master", "main mix"),
 	alias("Main Vocals", "lead, main"),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
+	// What stem splitters leave of a mix
+	alias("Misc", "master other, mix other, mixdown other"),
 	alias(
 		"Master",
 		`mix, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
