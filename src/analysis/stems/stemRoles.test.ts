@@ -10,9 +10,10 @@ test.each([
 	["Misc", "Click Boom - Pad.wav", "Click Boom", "instrumental", "filename"],
 	["Misc", "Click Boom - 3.wav", "Click Boom", "misc", "fallback_misc"],
 	["Misc", "Click.wav", "Night Drive", "click", "filename"],
-	["Misc", "other_2024-03-01.wav", "1979", "misc", "fallback_misc"],
-	["Misc", "other.wav", "Master", "misc", "fallback_misc"],
-	["Misc", "Master_other.wav", "Night Drive", "misc", "fallback_misc"],
+	["Misc", "other_2024-03-01.wav", "1979", "instrumental", "filename"],
+	["Misc", "other.wav", "Master", "instrumental", "filename"],
+	["Misc", "Master_(Other).wav", "Night Drive", "instrumental", "filename"],
+	["Misc", "diverses_2024.wav", "1979", "misc", "fallback_misc"],
 	["Misc", "Full Mix.wav", "1979", "master", "filename"],
 ])("a stem in the slot %s, %s of %s, is %s by %s", (slot, originalFileName, name, role, source) => {
 	const stem = { assignedStemSlot: slot, detectedRole: "Drums", originalFileName };

@@ -65,9 +65,11 @@ function decide(
 function roleOfFileName(fileName: string, title: string, isOnlyStem: boolean): CanonicalRole | null {
 	const label = ` ${normalizeRoleText(fileName)} `.replace(` ${normalizeRoleText(title)} `, " ");
 	if (isOnlyStem) return detectStemRoleCanonical(label);
-	// "Home - other 2024" is one stem among others, and so is "Master_other".
+	// "Home - 2024" is one stem among others.
 	const role = detectStemRoleCanonical(label.replace(/ (?:19|20)\d\d(?= )/g, ""));
-	return role === "master" && label.includes(" other ") ? null : role;
+	// Stem splitters call so whatever is neither drums, bass nor voice, also in a file called "Master".
+	const isRest = /\bother\b/.test(label) && (role === null || role === "master");
+	return isRest ? "instrumental" : role;
 }
 
 /**
