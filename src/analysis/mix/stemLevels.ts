@@ -11,7 +11,7 @@ export interface MeasuredStem {
 	/** Null without a measurement, like the peak. */
 	loudnessLufs: number | null;
 	peakDbfs: number | null;
-	/** There is nothing that it could be balanced with. */
+	/** There is nothing that it could be balanced with, but for the other half of a stereo file. */
 	isOnlyMusic?: boolean;
 }
 
@@ -31,6 +31,8 @@ export function proposeStemLevels(
 	stems: readonly MeasuredStem[],
 	profile: StemMixProfile = POP_ROCK_PROFILE,
 ): StemLevel[] {
+	const onlyMusic = stems.filter(({ isOnlyMusic }) => isOnlyMusic);
+	const onlyMusicLevel = proposeLevel(loudnessOf(onlyMusic) ?? songLufs, "master", onlyMusic, profile);
 	const stemsOfRoles = groupBy(
 		stems.filter(({ isOnlyMusic }) => !isOnlyMusic),
 		({ role }) => role,
@@ -38,11 +40,9 @@ export function proposeStemLevels(
 	const levels = new Map(
 		Array.from(stemsOfRoles, ([role, sameRole]) => [role, proposeLevel(songLufs, role, sameRole, profile)]),
 	);
-	return stems.map((stem) => {
-		const { role, loudnessLufs, isOnlyMusic } = stem;
-		if (isOnlyMusic) return proposeLevel(loudnessLufs ?? songLufs, "master", [stem], profile);
-		return { ...(levels.get(role) ?? UNITY) };
-	});
+	return stems.map(({ role, isOnlyMusic }) => ({
+		...(isOnlyMusic ? onlyMusicLevel : (levels.get(role) ?? UNITY)),
+	}));
 }
 
 const UNITY: StemLevel = { volumeDb: 0, warning: null };
@@ -55,9 +55,7 @@ function proposeLevel(
 ): StemLevel {
 	if (roleIsExcluded(profile, role)) return UNITY;
 	const { roleTargetsDb, caps } = profile;
-	const { integratedLufs } = aggregateSongLoudness(
-		stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })),
-	);
+	const integratedLufs = loudnessOf(stems);
 	if (integratedLufs === null) return { volumeDb: 0, warning: "no_stem_lufs" };
 	const wanted = songLufs + (roleTargetsDb[role] ?? 0) - integratedLufs;
 	const headroom = Math.min(...stems.map(({ peakDbfs }) => caps.peakCeilingDb - (peakDbfs ?? -Infinity)));
@@ -66,4 +64,9 @@ function proposeLevel(
 	if (gain >= caps.maxBoostDb + 0.001) return { volumeDb, warning: "clamped_boost" };
 	if (gain <= caps.maxCutDb - 0.001) return { volumeDb, warning: "clamped_cut" };
 	return { volumeDb, warning: gain < wanted ? "peak_limited" : null };
+}
+
+function loudnessOf(stems: readonly MeasuredStem[]): number | null {
+	return aggregateSongLoudness(stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })))
+		.integratedLufs;
 }

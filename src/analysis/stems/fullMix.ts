@@ -1,5 +1,6 @@
 import type { StemRole } from "./stemRoles.ts";
 import { isReferenceRole } from "./stemTempoOrder.ts";
+import { findStereoHalves, type PossibleHalf } from "./stereoHalves.ts";
 
 /** What the set plays in a song. */
 interface SongPart {
@@ -17,15 +18,14 @@ export function findCoveredMixes<Part extends SongPart>(parts: readonly Part[]):
 }
 
 /**
- * The part that carries a song alone, save for covered mixes: a full mix, whatever it is called. What the user muted may
- * sound again.
+ * What carries a song alone, save for covered mixes: a full mix, whatever it is called, or both halves of one. What the
+ * user muted may sound again.
  */
-export function findOnlyMusic<Part extends Pick<SongPart, "role">>(
+export function findOnlyMusic<Part extends Pick<SongPart, "role"> & PossibleHalf>(
 	parts: readonly Part[],
 	covered: readonly Part[],
-): Part | null {
-	const [music = null, ...others] = parts.filter(
-		(part) => !isReferenceRole(part.role) && !covered.includes(part),
-	);
-	return others.length === 0 ? music : null;
+): Part[] {
+	const music = parts.filter((part) => !isReferenceRole(part.role) && !covered.includes(part));
+	const isOneFile = music.length === 1 || (music.length === 2 && findStereoHalves(music).size === 2);
+	return isOneFile ? music : [];
 }

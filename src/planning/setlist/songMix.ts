@@ -41,14 +41,20 @@ export function coveredMixes(song: SetlistSong): SetlistStem[] {
 	return findCoveredMixes(partsOf(song)).map(({ stem }) => stem);
 }
 
-/** The stem that is the whole song, if one is. */
-export function onlyMusicOf(song: SetlistSong): SetlistStem | null {
+/** The stem that is the whole song, or its two halves, if there is such a stem. */
+export function onlyMusicOf(song: SetlistSong): SetlistStem[] {
 	const parts = partsOf(song);
-	return findOnlyMusic(parts, findCoveredMixes(parts))?.stem ?? null;
+	return findOnlyMusic(parts, findCoveredMixes(parts)).map(({ stem }) => stem);
 }
 
 function partsOf(song: SetlistSong) {
-	return song.stems
-		.filter(isPlayableStem)
-		.map((stem) => ({ stem, role: roleInShow(stem, song), muted: muteOf(stem) }));
+	return song.stems.filter(isPlayableStem).map((stem) => ({
+		stem,
+		stemId: stem.id,
+		songId: song.id,
+		fileName: stem.fileName,
+		fileInfo: { channels: stem.channels ?? null },
+		role: roleInShow(stem, song),
+		muted: muteOf(stem),
+	}));
 }
