@@ -55,10 +55,11 @@ const METER_ROLE_TRUST: Record<StemRole, number> = {
 	ltc: 0,
 };
 
-/** In the order in which they are tried. */
+/** In the order in which they are tried. A date like "2024-3-4" names none. */
 const METERS_IN_NAMES: readonly (readonly [meter: string, pattern: RegExp])[] = [
 	...["3/4", "6/8", "12/8", "2/4", "5/4", "7/8"].map(
-		(meter) => [meter, new RegExp(`\\b${meter.replace("/", "\\s*[/_-]\\s*")}\\b`)] as const,
+		(meter) =>
+			[meter, new RegExp(`(?<!\\d[_-])\\b${meter.replace("/", "\\s*[/_-]\\s*")}\\b(?![_-]\\d)`)] as const,
 	),
 	["3/4", /\b(?:waltz|walzer)\b/i],
 ];

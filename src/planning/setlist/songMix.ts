@@ -41,7 +41,7 @@ export function coveredMixes(song: SetlistSong): SetlistStem[] {
 	return findCoveredMixes(partsOf(song)).map(({ stem }) => stem);
 }
 
-/** The stem that is the whole song, or its two halves, if there is such a stem. */
+/** The stem that is the whole song, or both halves of it; none where others play, too. */
 export function onlyMusicOf(song: SetlistSong): SetlistStem[] {
 	const parts = partsOf(song);
 	return findOnlyMusic(parts, findCoveredMixes(parts)).map(({ stem }) => stem);
