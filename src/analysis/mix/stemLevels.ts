@@ -31,8 +31,11 @@ export function proposeStemLevels(
 	stems: readonly MeasuredStem[],
 	profile: StemMixProfile = POP_ROCK_PROFILE,
 ): StemLevel[] {
-	const onlyMusic = stems.filter(({ isOnlyMusic }) => isOnlyMusic);
-	const onlyMusicLevel = proposeLevel(loudnessOf(onlyMusic) ?? songLufs, "master", onlyMusic, profile);
+	const onlyMusicLevel = proposeOnlyLevel(
+		songLufs,
+		stems.filter(({ isOnlyMusic }) => isOnlyMusic),
+		profile,
+	);
 	const stemsOfRoles = groupBy(
 		stems.filter(({ isOnlyMusic }) => !isOnlyMusic),
 		({ role }) => role,
@@ -46,6 +49,16 @@ export function proposeStemLevels(
 }
 
 const UNITY: StemLevel = { volumeDb: 0, warning: null };
+
+function proposeOnlyLevel(
+	songLufs: number,
+	fileOrHalves: readonly MeasuredStem[],
+	profile: StemMixProfile,
+): StemLevel {
+	const level = proposeLevel(loudnessOf(fileOrHalves) ?? songLufs, "master", fileOrHalves, profile);
+	// Turned to its side, each half plays 3 dB louder in Live than it does in one file.
+	return fileOrHalves.length > 1 ? { ...level, volumeDb: roundTo(1, level.volumeDb - 3) } : level;
+}
 
 function proposeLevel(
 	songLufs: number,
