@@ -3,7 +3,7 @@ import { createWriteStream } from "node:fs";
 import { mkdir, rm, statfs } from "node:fs/promises";
 import { dirname, join, posix, relative, sep } from "node:path";
 import { PassThrough, type Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
+import { finished, pipeline } from "node:stream/promises";
 import { crc32, createInflateRaw } from "node:zlib";
 import type { Entry, ZipFile } from "yauzl";
 import { errorMessage } from "../../core/errorMessage.ts";
@@ -197,9 +197,12 @@ async function writeEntry(archive: ZipFile, entry: Entry, target: string): Promi
 	}
 	const data = await openData(archive, entry);
 	const inflate = entry.isCompressed() ? createInflateRaw({ chunkSize: BLOCK_BYTES }) : new PassThrough();
+	const file = createWriteStream(target);
 	try {
-		await pipeline(data, inflate, (blocks) => checked(blocks, entry), createWriteStream(target));
+		await pipeline(data, inflate, (blocks) => checked(blocks, entry), file);
 	} catch (error) {
+		// It may still be about to be created, and would then lie there as an empty stem.
+		await finished(file).catch(() => {});
 		await rm(target, { force: true });
 		throw error;
 	}
