@@ -11,7 +11,7 @@ import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.t
 import { requests, type SessionRequest } from "../src/main/bridge.ts";
 import { registerSessionRequests } from "../src/main/requests/sessionRequests.ts";
 import { getBundledDefaultTemplateAssetPath } from "../src/templates/bundledDefaultTemplate.ts";
-import { buildAutomationEnvelopeXml, envelopeEdits, setManual } from "../src/writers/automationEnvelopes.ts";
+import { buildAutomationEnvelopeXml, envelopeEdits } from "../src/writers/automationEnvelopes.ts";
 import { rewriteClipXml } from "../src/writers/clips/audioClipFromDonor.ts";
 import { midiClipEdits } from "../src/writers/clips/midiClipWriter.ts";
 import { appendClips } from "../src/writers/clips/trackClips.ts";
@@ -21,7 +21,7 @@ import { exportShow, importFolder, readFileNames } from "../tools/show/show.ts";
 import { wavFile } from "./audioFiles.ts";
 import { findMissingSamples, readShow } from "./readShow.ts";
 import { createRequestDesk } from "./requestDesk.ts";
-import { readAutomation, readManual } from "./setAutomation.ts";
+import { readAutomation } from "./setAutomation.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
 const desk = createRequestDesk();
@@ -98,27 +98,15 @@ function makeOwnSet(): string {
 		},
 		allocId,
 	);
-	const automate = (name: string, parameters: string[], value: number) => {
-		const lane = track(name);
-		const envelopes = parameters.map((parameter) => {
-			const pointeeId = readAttrInt(
-				findTagBlock(lane.xml, parameter)?.content ?? "",
-				"AutomationTarget",
-				"Id",
-			);
-			const events = [{ time: -63_072_000, value }];
-			return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
-		});
-		return [
-			...envelopeEdits(lane.xml, envelopes, lane.start),
-			...parameters.flatMap((parameter) => setManual(lane.xml, parameter, value, lane.start)),
-		];
-	};
+	const lane = track("Drums 1");
+	const envelopes = ["Pan", "Volume"].map((parameter) => {
+		const pointeeId = readAttrInt(findTagBlock(lane.xml, parameter)?.content ?? "", "AutomationTarget", "Id");
+		const events = [{ time: -63_072_000, value: 0.5 }];
+		return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
+	});
 	const edited = applyEdits(xml, [
 		...[appendClips(track("MASTER"), [riser]) ?? []].flat(),
-		...automate("Drums 1", ["Pan", "Volume"], 0.5),
-		// The left half of the drums in a show that the set was exported with
-		...automate("Drums 2", ["Pan"], -1),
+		...envelopeEdits(lane.xml, envelopes, lane.start),
 		...["CONTROLS/AbleSet", "AUTO TUNE/KEY", "CLICK"].flatMap((path) =>
 			midiClipEdits(tracks, path, [clip], allocId),
 		),
@@ -157,8 +145,6 @@ test.each([
 	const xml = readAlsXml(alsPath);
 	const track = (name: string) => findTrackByName(collectTopLevelTracks(xml), name)?.xml ?? "";
 	expect(readAutomation(track("Drums 1"), "Pan")).toEqual(["-63072000:0.5"]);
-	expect(readAutomation(track("Drums 2"), "Pan")).toBeUndefined();
-	expect(readManual(track("Drums 2"), "Pan")).toBe("0");
 	expect(readAutomation(track("Drums 1"), "Volume")?.length).toBeGreaterThan(1);
 	const played = ["MASTER", "LIFESINE"].map((name) => readAttrValue(track(name), "Path"));
 	expect(played).toEqual(samples.map((path) => path.replace("&", "&amp;")));

@@ -12,7 +12,6 @@ function stem(fileName: string, role: string, more: Partial<StemToPlace> = {}): 
 		stemId: fileName,
 		songId: "song1",
 		fileName,
-		fileInfo: { channels: 1 },
 		role,
 		roleConfidence: 1,
 		roleWarnings: [],
@@ -143,8 +142,6 @@ test.each([
 	["muted", { muted: true }, stem("Keys", "instrumental"), []],
 	["covered", { muted: true, coveredByStems: true }, stem("Keys", "instrumental"), ["full_mix_silent"]],
 	["beside a voice", {}, stem("Vox", "lead_vocal"), []],
-	["beside its other half", { fileName: "Mix L.wav" }, stem("Mix R.wav", "master"), []],
-	["beside another one", {}, stem("Mix R.wav", "master"), ["full_mix_sounds_too", "full_mix_sounds_too"]],
 	["beside a muted stem", {}, stem("Keys", "drums", { muted: true }), []],
 ])("the notes on a full mix that is %s", (_, mix, other, codes) => {
 	expect(assign([stem("mix", "master", mix), other]).warnings.map(({ code }) => code)).toEqual(codes);

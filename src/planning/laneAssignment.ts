@@ -7,7 +7,6 @@ import {
 	TIMECODE_GROUP,
 } from "../analysis/stems/roleLanes.ts";
 import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
-import { findStereoHalves, type PossibleHalf } from "../analysis/stems/stereoHalves.ts";
 import { groupBy } from "../core/groupBy.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
@@ -54,9 +53,15 @@ export interface UnassignedStem {
 
 export type StemToPlace = Pick<
 	StemDeepRow,
-	"roleConfidence" | "roleWarnings" | "durationSeconds" | "muted" | "coveredByStems"
-> &
-	PossibleHalf & { readonly role: string };
+	| "stemId"
+	| "songId"
+	| "fileName"
+	| "roleConfidence"
+	| "roleWarnings"
+	| "durationSeconds"
+	| "muted"
+	| "coveredByStems"
+> & { readonly role: string };
 
 const MILLISECOND = 0.001;
 
@@ -229,7 +234,7 @@ function describeLeftOutStem({ stem, group }: LeftOutStem): UnassignedStem {
 	return { stemId, songId, role, reason: group ? "lane_overflow_max_5" : "unknown_role_requires_review" };
 }
 
-/** A full mix holds what its song's other stems play as well, save for its own other half. */
+/** A full mix holds what its song's other stems play as well. */
 function soundsTwice(clip: Clip, clips: readonly Clip[]): boolean {
 	const isFullMix = clip.stem.role === "master" || clip.stem.role === "full_mix";
 	return (
@@ -237,11 +242,7 @@ function soundsTwice(clip: Clip, clips: readonly Clip[]): boolean {
 		!clip.stem.muted &&
 		clips.some(
 			({ song, group, stem }) =>
-				song === clip.song &&
-				stem !== clip.stem &&
-				group.hasInstruments &&
-				!stem.muted &&
-				findStereoHalves([clip.stem, stem]).size === 0,
+				song === clip.song && stem !== clip.stem && group.hasInstruments && !stem.muted,
 		)
 	);
 }

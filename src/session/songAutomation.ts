@@ -46,8 +46,7 @@ export function automateSongs(
 	const trackVolumeAutomation = writeVolumeAutomation
 		? closeFadersBetweenSongs(levels.trackVolumeAutomation, laneAssignments, songs)
 		: [];
-	// Which side a lane plays on is the user's in a set of their own.
-	const faders = { ...levels, trackVolumeAutomation, trackPanAutomation: [] };
+	const faders = { ...levels, trackVolumeAutomation };
 	const { edits, missingLanes } = laneEdits(set, laneAssignments, faders, allocId);
 	const written = trackVolumeAutomation.filter(({ trackPath }) => !missingLanes.has(trackPath));
 	const isTimed = timing.length > 0;

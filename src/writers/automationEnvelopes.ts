@@ -107,11 +107,6 @@ export function volumeTargetId(track: string): number | null {
 	return targetId(fader ?? volumes[0]);
 }
 
-/** What turns a track to the left or the right. */
-export function panTargetId(track: string): number | null {
-	return targetId(findTagBlock(mixerOf(track), "Pan"));
-}
-
 /** The switch that lets a track sound. */
 export function speakerTargetId(track: string): number | null {
 	return targetId(findTagBlock(mixerOf(track), "Speaker"));

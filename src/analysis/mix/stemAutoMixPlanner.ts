@@ -37,7 +37,7 @@ export function applyAutoMixToStemAnalysis(
 			role: stem.role,
 			loudnessLufs: stem.loudness.integratedLufs,
 			peakDbfs: stem.loudness.peakDb,
-			isOnlyMusic: onlyMusic.includes(stem),
+			isOnlyMusic: stem === onlyMusic,
 		}));
 		for (const [index, level] of proposeStemLevels(loudness.integratedLufs, measured, profile).entries()) {
 			const stem = stems[index];

@@ -11,7 +11,7 @@ export interface MeasuredStem {
 	/** Null without a measurement, like the peak. */
 	loudnessLufs: number | null;
 	peakDbfs: number | null;
-	/** There is nothing that it could be balanced with, but for the other half of a stereo file. */
+	/** There is nothing that it could be balanced with. */
 	isOnlyMusic?: boolean;
 }
 
@@ -31,11 +31,6 @@ export function proposeStemLevels(
 	stems: readonly MeasuredStem[],
 	profile: StemMixProfile = POP_ROCK_PROFILE,
 ): StemLevel[] {
-	const onlyMusicLevel = proposeOnlyLevel(
-		songLufs,
-		stems.filter(({ isOnlyMusic }) => isOnlyMusic),
-		profile,
-	);
 	const stemsOfRoles = groupBy(
 		stems.filter(({ isOnlyMusic }) => !isOnlyMusic),
 		({ role }) => role,
@@ -43,22 +38,14 @@ export function proposeStemLevels(
 	const levels = new Map(
 		Array.from(stemsOfRoles, ([role, sameRole]) => [role, proposeLevel(songLufs, role, sameRole, profile)]),
 	);
-	return stems.map(({ role, isOnlyMusic }) => ({
-		...(isOnlyMusic ? onlyMusicLevel : (levels.get(role) ?? UNITY)),
-	}));
+	return stems.map((stem) => {
+		const { role, loudnessLufs, isOnlyMusic } = stem;
+		if (isOnlyMusic) return proposeLevel(loudnessLufs ?? songLufs, "master", [stem], profile);
+		return { ...(levels.get(role) ?? UNITY) };
+	});
 }
 
 const UNITY: StemLevel = { volumeDb: 0, warning: null };
-
-function proposeOnlyLevel(
-	songLufs: number,
-	fileOrHalves: readonly MeasuredStem[],
-	profile: StemMixProfile,
-): StemLevel {
-	const level = proposeLevel(loudnessOf(fileOrHalves) ?? songLufs, "master", fileOrHalves, profile);
-	// Turned to its side, each half plays 3 dB louder in Live than it does in one file.
-	return fileOrHalves.length > 1 ? { ...level, volumeDb: roundTo(1, level.volumeDb - 3) } : level;
-}
 
 function proposeLevel(
 	songLufs: number,
@@ -68,7 +55,9 @@ function proposeLevel(
 ): StemLevel {
 	if (roleIsExcluded(profile, role)) return UNITY;
 	const { roleTargetsDb, caps } = profile;
-	const integratedLufs = loudnessOf(stems);
+	const { integratedLufs } = aggregateSongLoudness(
+		stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })),
+	);
 	if (integratedLufs === null) return { volumeDb: 0, warning: "no_stem_lufs" };
 	const wanted = songLufs + (roleTargetsDb[role] ?? 0) - integratedLufs;
 	const headroom = Math.min(...stems.map(({ peakDbfs }) => caps.peakCeilingDb - (peakDbfs ?? -Infinity)));
@@ -77,9 +66,4 @@ function proposeLevel(
 	if (gain >= caps.maxBoostDb + 0.001) return { volumeDb, warning: "clamped_boost" };
 	if (gain <= caps.maxCutDb - 0.001) return { volumeDb, warning: "clamped_cut" };
 	return { volumeDb, warning: gain < wanted ? "peak_limited" : null };
-}
-
-function loudnessOf(stems: readonly MeasuredStem[]): number | null {
-	return aggregateSongLoudness(stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })))
-		.integratedLufs;
 }

@@ -1,6 +1,5 @@
 import type { StemRole } from "./stemRoles.ts";
 import { isReferenceRole } from "./stemTempoOrder.ts";
-import { findStereoHalves, type PossibleHalf } from "./stereoHalves.ts";
 
 /** What the set plays in a song. */
 interface SongPart {
@@ -18,14 +17,15 @@ export function findCoveredMixes<Part extends SongPart>(parts: readonly Part[]):
 }
 
 /**
- * What carries a song alone, save for covered mixes: a full mix, whatever it is called, or both halves of one. What the
- * user muted may sound again.
+ * The part that carries a song alone, save for covered mixes: a full mix, whatever it is called. What the user muted may
+ * sound again.
  */
-export function findOnlyMusic<Part extends Pick<SongPart, "role"> & PossibleHalf>(
+export function findOnlyMusic<Part extends Pick<SongPart, "role">>(
 	parts: readonly Part[],
 	covered: readonly Part[],
-): Part[] {
-	const music = parts.filter((part) => !isReferenceRole(part.role) && !covered.includes(part));
-	const isOneFile = music.length === 1 || (music.length === 2 && findStereoHalves(music).size === 2);
-	return isOneFile ? music : [];
+): Part | null {
+	const [music = null, ...others] = parts.filter(
+		(part) => !isReferenceRole(part.role) && !covered.includes(part),
+	);
+	return others.length === 0 ? music : null;
 }

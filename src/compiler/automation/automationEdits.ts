@@ -10,7 +10,6 @@ import {
 	buildAutomationEnvelopeXml,
 	buildStepAutomationEvents,
 	envelopeEdits,
-	panTargetId,
 	setManual,
 	speakerTargetId,
 	volumeTargetId,
@@ -53,15 +52,14 @@ export function timingEdits(
 	return [...manualValues, ...envelopeEdits(mainTrack.content, envelopes, mainTrack.start)];
 }
 
-/** The edits that move the faders, sides and switches of the lanes, and the lanes that have no track of their own. */
+/** The edits that move the faders and switches of the lanes, and the lanes that have no track of their own. */
 export function laneEdits(
 	{ tracks }: SetText,
 	laneAssignments: readonly Pick<LaneAssignment, "groupTarget" | "targetTrack">[],
-	{ trackVolumeAutomation, trackPanAutomation, trackMuteAutomation }: StemFaderMutePlan,
+	{ trackVolumeAutomation, trackMuteAutomation }: StemFaderMutePlan,
 	allocId: IdSource,
 ): { edits: TextEdit[]; missingLanes: Set<string> } {
 	const volumes = new Map(trackVolumeAutomation.map((lane) => [lane.trackPath, lane]));
-	const pans = new Map(trackPanAutomation.map((lane) => [lane.trackPath, lane]));
 	const mutes = new Map(trackMuteAutomation.map((lane) => [lane.trackPath, lane]));
 	const groups = new Map(laneAssignments.map(({ groupTarget, targetTrack }) => [targetTrack, groupTarget]));
 	const automated = new Set<TrackEntry>();
@@ -77,12 +75,9 @@ export function laneEdits(
 		}
 		automated.add(track);
 		const volume = volumes.get(lane);
-		const pan = pans.get(lane);
-		const panId = panTargetId(track.xml);
 		const mute = mutes.get(lane);
 		const envelopes: string[] = [];
 		if (volume) envelopes.push(stepEnvelope(volume, faderId, "FloatEvent", allocId));
-		if (pan && panId) envelopes.push(stepEnvelope(pan, panId, "FloatEvent", allocId));
 		// For a lane that is muted throughout the show, the switch alone is enough.
 		if (mute?.steps.some(({ value }) => value !== mute.initialValue)) {
 			envelopes.push(stepEnvelope(mute, switchId, "BoolEvent", allocId));

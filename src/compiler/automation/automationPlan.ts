@@ -28,7 +28,6 @@ export const emptyAutomationPlan: Readonly<AutomationPlan> = {
 	tempoAutomation: { enabled: false, events: [] },
 	meterAutomation: { enabled: false, events: [] },
 	trackVolumeAutomation: [],
-	trackPanAutomation: [],
 	trackMuteAutomation: [],
 	quietSongs: [],
 	deviceAutomation: [],

@@ -63,31 +63,3 @@ test("a muted timecode stem leaves the other songs their generated timecode", ()
 		[190, 1],
 	]);
 });
-
-test.each([
-	[
-		"both halves of a stereo file play on their sides",
-		false,
-		[
-			["Drums 1", 0, -1],
-			["Drums 2", 1],
-		],
-	],
-	["one without the other plays in the middle", true, []],
-])("%s, as loud as before", (_, muted, sides) => {
-	const fileInfo = { ...stemRow().fileInfo, channels: 1 };
-	const stems = [
-		stemRow({ songId: "before", fileName: "Kick.wav", fileInfo }),
-		stemRow({ fileName: "Drums.L.wav", fileInfo }),
-		stemRow({ fileName: "Drums.R.wav", fileInfo, muted }),
-	];
-	const lanes = stems.map(({ stemId, songId }, index) => ({
-		...{ stemId, songId, groupTarget: "DRUMS", durationBeats: 90 },
-		targetTrack: index === 2 ? "Drums 2" : "Drums 1",
-		startBeat: index === 0 ? 0 : 100,
-	}));
-	const { trackPanAutomation, trackVolumeAutomation } = buildStemFaderMutePlan(lanes, stems);
-	const valuesOf = ({ trackPath, steps }: TrackAutomation) => [trackPath, ...steps.map(({ value }) => value)];
-	expect(trackPanAutomation.map(valuesOf)).toEqual(sides);
-	expect(trackVolumeAutomation).toEqual([]);
-});

@@ -1,7 +1,6 @@
 import { dbToLiveVolume } from "../../analysis/mix/loudnessNormalizer.ts";
 import { playsMusic, TIMECODE_GROUP } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
-import { findStereoHalves, type StereoSide } from "../../analysis/stems/stereoHalves.ts";
 import { clamp } from "../../core/clamp.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { roundTo } from "../../core/numbers.ts";
@@ -10,15 +9,12 @@ import type { AutomationStep } from "../../writers/automationEnvelopes.ts";
 import { limitSongGains } from "./songGains.ts";
 
 /**
- * Levels, sides and mutes of the stems, as steps of the lanes that play them: a lane carries stems of many songs,
- * so its fader cannot simply stand still. Lanes on which nothing differs from 0 dB or the middle, or is muted, have
- * no entry.
+ * Levels and mutes of the stems, as steps of the lanes that play them: a lane carries stems of many songs, so
+ * its fader cannot simply stand still. Lanes on which nothing differs from 0 dB or is muted have no entry.
  */
 export interface StemFaderMutePlan {
 	/** Linear gains. */
 	trackVolumeAutomation: TrackAutomation[];
-	/** From -1, the left loudspeaker, to 1. */
-	trackPanAutomation: TrackAutomation[];
 	/** 1 while the lane sounds, 0 while it is muted. */
 	trackMuteAutomation: TrackAutomation[];
 	/** The ids of the songs that cannot be made as loud as the others. */
@@ -42,7 +38,6 @@ type StemOnLane = Pick<
 interface LaneState {
 	startBeat: number;
 	levelDb: number;
-	side: StereoSide;
 	muted: boolean;
 }
 
@@ -56,38 +51,31 @@ export function dbToLinearGain(levelDb: number): number {
 
 export function buildStemFaderMutePlan(
 	laneAssignments: readonly StemOnLane[],
-	stems: readonly Pick<StemDeepRow, "stemId" | "songId" | "fileName" | "fileInfo" | "volumeDb" | "muted">[],
+	stems: readonly Pick<StemDeepRow, "stemId" | "volumeDb" | "muted">[],
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null = null,
 ): StemFaderMutePlan {
 	const stemsById = new Map(stems.map((stem) => [stem.stemId, stem]));
-	const onLanes = new Set(laneAssignments.map(({ stemId }) => stemId));
-	// Alone on its side, a half would be missing for those who stand on the other.
-	const halves = findStereoHalves(stems.filter(({ stemId, muted }) => onLanes.has(stemId) && !muted));
 	const faders = laneAssignments.map((stem) => {
 		const { volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
-		const isMusic = playsMusic(stem.groupTarget);
-		const side: StereoSide = (isMusic && halves.get(stem.stemId)) || 0;
-		return { ...stem, volumeDb, muted, isMusic, side };
+		return { ...stem, volumeDb, muted, isMusic: playsMusic(stem.groupTarget) };
 	});
 	const { songGains, quietSongs } = limitSongGains(
 		loudnessGainsBySongId ?? {},
 		faders.filter(({ isMusic }) => isMusic),
 	);
-	const stateOf = ({ songId, startBeat, volumeDb, muted, isMusic, side }: (typeof faders)[number]) => {
-		// Live plays a track as loud on one side as in the middle, which is what its level was chosen for.
-		return { startBeat, levelDb: volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0), side, muted };
+	const stateOf = ({ songId, startBeat, volumeDb, muted, isMusic }: (typeof faders)[number]): LaneState => {
+		return { startBeat, levelDb: volumeDb + (isMusic ? (songGains.get(songId) ?? 0) : 0), muted };
 	};
 	const lanes = Array.from(
 		groupBy(faders, ({ targetTrack }) => targetTrack),
 		([trackPath, onLane]) => {
-			const states: LaneState[] = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
+			const states = [...statesBetweenStems(onLane), ...onLane.map(stateOf)];
 			return { trackPath, states: states.sort((a, b) => a.startBeat - b.startBeat) };
 		},
 	);
 	return {
-		trackVolumeAutomation: automate(lanes, 1, ({ levelDb }) => dbToLinearGain(levelDb)),
-		trackPanAutomation: automate(lanes, 0, ({ side }) => side),
-		trackMuteAutomation: automate(lanes, 1, ({ muted }) => (muted ? 0 : 1)),
+		trackVolumeAutomation: automate(lanes, ({ levelDb }) => dbToLinearGain(levelDb)),
+		trackMuteAutomation: automate(lanes, ({ muted }) => (muted ? 0 : 1)),
 		quietSongs,
 	};
 }
@@ -96,18 +84,17 @@ export function buildStemFaderMutePlan(
 function statesBetweenStems(onLane: readonly StemOnLane[]): LaneState[] {
 	if (onLane[0]?.groupTarget !== TIMECODE_GROUP) return [];
 	const ends = onLane.map(({ startBeat, durationBeats }) => roundTo(3, startBeat + durationBeats));
-	return [0, ...ends].map((startBeat) => ({ startBeat, levelDb: 0, side: 0, muted: false }));
+	return [0, ...ends].map((startBeat) => ({ startBeat, levelDb: 0, muted: false }));
 }
 
-/** Of the lanes on which something differs from the usual value. */
+/** Of the lanes whose fader or switch leaves the usual 1. */
 function automate(
 	lanes: readonly { trackPath: string; states: readonly LaneState[] }[],
-	usualValue: number,
 	readValue: (state: LaneState) => number,
 ): TrackAutomation[] {
 	return lanes.flatMap(({ trackPath, states }) => {
 		const steps = states.map((state) => ({ startBeat: state.startBeat, value: readValue(state) }));
-		const isMoved = steps.some(({ value }) => value !== usualValue);
-		return isMoved ? [{ trackPath, initialValue: steps[0]?.value ?? usualValue, steps }] : [];
+		const isMoved = steps.some(({ value }) => value !== 1);
+		return isMoved ? [{ trackPath, initialValue: steps[0]?.value ?? 1, steps }] : [];
 	});
 }

@@ -52,7 +52,4 @@ test("music that sounds alone is not turned down", () => {
 	expect(levels(stem("Playback.wav"), stem("Sung.wav", { muted: true }))).toEqual([-9, -9]);
 	expect(levels(stem("Playback.wav"), stem("Full Mix.wav", { role: "Full Mix" }))).toEqual([0, 0]);
 	expect(levels(stem("Keys.wav"), stem("Guitars.wav"))).toEqual([-9, -9]);
-	const half = (side: string, peakDbfs: number) => stem(`Home.${side}.wav`, { channels: 1, peakDbfs });
-	// Live adds 3 dB on the sides.
-	expect(levels(half("L", -3), half("R", 0))).toEqual([-4, -4]);
 });

@@ -41,20 +41,14 @@ export function coveredMixes(song: SetlistSong): SetlistStem[] {
 	return findCoveredMixes(partsOf(song)).map(({ stem }) => stem);
 }
 
-/** The stem that is the whole song, or both halves of it; none where others play, too. */
-export function onlyMusicOf(song: SetlistSong): SetlistStem[] {
+/** The stem that is the whole song, if one is. */
+export function onlyMusicOf(song: SetlistSong): SetlistStem | null {
 	const parts = partsOf(song);
-	return findOnlyMusic(parts, findCoveredMixes(parts)).map(({ stem }) => stem);
+	return findOnlyMusic(parts, findCoveredMixes(parts))?.stem ?? null;
 }
 
 function partsOf(song: SetlistSong) {
-	return song.stems.filter(isPlayableStem).map((stem) => ({
-		stem,
-		stemId: stem.id,
-		songId: song.id,
-		fileName: stem.fileName,
-		fileInfo: { channels: stem.channels ?? null },
-		role: roleInShow(stem, song),
-		muted: muteOf(stem),
-	}));
+	return song.stems
+		.filter(isPlayableStem)
+		.map((stem) => ({ stem, role: roleInShow(stem, song), muted: muteOf(stem) }));
 }
