@@ -310,11 +310,13 @@ export const MESSAGE_TEXTS = {
 		en: "The set was not converted for Live 11 and opens only in Live 12 ({error}).",
 	},
 
-	// Why an export for the lighting desk did not succeed, where it is nothing that the user knows.
+	// Why an archive could not be unpacked, where it is nothing that the system tells.
 	archive_damaged: {
 		de: "Vielleicht ist es beschädigt oder nicht ganz kopiert. Neu kopieren oder selbst entpacken.",
 		en: "It may be damaged or not copied whole. Copy it again, or unpack it yourself.",
 	},
+
+	// Why an export for the lighting desk did not succeed, where it is nothing that the user knows.
 	desk_failed: {
 		de: "Ein Fehler in GigLoom kam dazwischen ({text}). Noch einmal exportieren. Hilft das nicht, GigLoom neu installieren.",
 		en: "A fault in GigLoom came between ({text}). Export again. If that does not help, install GigLoom again.",
