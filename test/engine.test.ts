@@ -68,6 +68,17 @@ describe("analysis of a file", () => {
 	play(changing, [rockBeat], { bpm: 120, fromBar: 8 });
 	play(changing, inMinor, { bpm: 120, fromBar: 28 });
 
+	/** At 100 BPM for 20 bars, then at 132. */
+	const faster = (bars: Pattern[][]) =>
+		new Tape(96)
+			.lay(play(new Tape(48), bars, { bpm: 100 }).samples, 0)
+			.lay(play(new Tape(48), bars, { bpm: 132 }).samples, 48);
+
+	/** In the silence after it, some noise repeats. */
+	const ending = play(new Tape(112), withBeat(rockBeat, inMinor), { bpm: 120, toBar: 36 });
+	const faint = { sound: noise(0.001), beats: [0, 1, 2, 3], lengthBeats: 0.1 };
+	play(ending, [[faint]], { bpm: 132, fromBar: 40 });
+
 	const eighths = [...click, { sound: struck(sine(700, 0.4), 0.01), beats: [0.5, 1.5, 2.5, 3.5] }];
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
@@ -87,6 +98,9 @@ describe("analysis of a file", () => {
 		["ballad", "drums", play(new Tape(45), [balladBeat], { bpm: 68.5 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
 		["changing", "master", changing],
+		["faster", "master", faster(withBeat(rockBeat, inMinor))],
+		["faster click", "click", faster([click])],
+		["ending", "master", ending],
 		["drums alone", "", play(new Tape(30), [waltzBeat], { bpm: 104, beatsPerBar: 3 })],
 		[
 			"even beat",
@@ -152,6 +166,13 @@ describe("analysis of a file", () => {
 			["0.20", 20],
 			["-0.10", 30],
 		]);
+	});
+
+	it("tells whether a click of one tempo stays with a file, and the tempo in which another begins", () => {
+		const names = ["click", "minor", "changing", "faster", "faster click", "ending", "noise"];
+		const told = names.map((name) => resultOf(name)?.keepsTempo);
+		expect(told).toEqual([true, true, true, false, false, true, undefined]);
+		expect(Number(resultOf("faster click")?.tempoBpm)).toBeCloseTo(100, 1);
 	});
 
 	it("finds the click of a playback on one of its sides", () => {

@@ -70,11 +70,19 @@ function readArguments() {
 
 async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	const { entries, imported, songs } = importStems(stemsFolder);
-	// The export itself tells which full mixes are muted.
-	const notTaken = { broken: [], lost: [], packed: findPackedArchives(entries) };
-	const silent = describeSilentFiles(imported, [], notTaken);
-	const leftOut = silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
-	if (songs.length === 0) throw new Error([`There are no stems in ${stemsFolder}.`, ...leftOut].join("\n"));
+	const describeLeftOut = () => {
+		const played = new Set(songs.flatMap((song) => song.stems.map(({ path }) => path)));
+		const stems = imported.stems.filter(
+			({ technicalRole, filePath }) => !technicalRole || !played.has(filePath),
+		);
+		// The export itself tells which full mixes are muted.
+		const notTaken = { broken: [], lost: [], packed: findPackedArchives(entries) };
+		const silent = describeSilentFiles({ ...imported, stems }, [], notTaken);
+		return silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
+	};
+	if (songs.length === 0) {
+		throw new Error([`There are no stems in ${stemsFolder}.`, ...describeLeftOut()].join("\n"));
+	}
 	const problems = show.useAudioEngine ? await analyseSongs(songs) : [];
 	if (!show.useAudioEngine) songs.forEach(readFileNames);
 	for (const song of songs) console.log(describeSong(song));
@@ -86,7 +94,7 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	});
 	endProgress();
 	const notes = wordNotes([...result.blockers, ...result.warnings], "en");
-	for (const note of [...leftOut, ...problems, ...notes]) console.warn(note);
+	for (const note of [...describeLeftOut(), ...problems, ...notes]) console.warn(note);
 	const { projectFileBackup } = result;
 	if (projectFileBackup) console.log(`The project as it was before lies in ${projectFileBackup}`);
 	if (result.buildStatus !== "generated_with_real_als") throw new Error("No set was made.");

@@ -21,6 +21,8 @@ REFERENCE_ROLES = ("cue", "guide", "ltc", "timecode")
 FULL_MIX_ROLES = ("master", "full mix")
 # A bar looks the same in a picture with a quarter of the rows.
 ROWS_TOGETHER = 4
+# Of the song; what ends earlier may only count in.
+LEAST_OF_CLICK = 0.75
 
 
 @dataclass
@@ -58,19 +60,28 @@ def analyse_song(results, stems, deep):
     """Adds to the result of each stem what all of them tell together, in bars of the tempo that it was heard at."""
     song = Song(list(stems.values()))
     clicks = [result for result in results.values() if result.get("clickDetected")]
-    if clicks:
-        click = max(clicks, key=lambda result: result["tempoConfidence"])
+    if steady := [click for click in clicks if click["keepsTempo"]]:
+        click = max(steady, key=lambda result: result["tempoConfidence"])
         tempo = {name: click[name] for name in ("tempoBpm", "tempoConfidence", "tempoSource")}
         for path in stems:
             results[path] |= tempo
-    key = describe_key(song.key())
+    about_song = {"keepsTempo": keeps_tempo(song, clicks), **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}
     tempos = {results[path].get("tempoBpm") for path in stems}
     in_bars = {bpm: describe_bars(song, bpm, deep) for bpm in tempos}
     for path, stem in stems.items():
-        together = {"songIntegratedLufs": loudness[stem.is_full_mix], **key}
+        together = {"songIntegratedLufs": loudness[stem.is_full_mix], **about_song}
         results[path] |= tidy(together | in_bars[results[path].get("tempoBpm")])
+
+
+def keeps_tempo(song, clicks):
+    """A click that lasts knows it best."""
+    lasting = LEAST_OF_CLICK * song.duration
+    told = [
+        click["keepsTempo"] for click in clicks if not click["keepsTempo"] or click["lastSoundSeconds"] > lasting
+    ]
+    return all(told) if told else song.keeps_tempo()
 
 
 def tidy(measured):
@@ -123,10 +134,11 @@ def measure_music(sound, role):
             "tempoSource": "click_onset_regression",
             "clickDetected": True,
             "clickOffsetSeconds": click.offset_seconds,
+            "keepsTempo": click.keeps_tempo,
         }, None
     if any(word in role for word in REFERENCE_ROLES):
         return {}, None
-    rhythm, echoes = measure_rhythm(levels, levels_per_second)
+    rhythm, onsets, echoes = measure_rhythm(levels, levels_per_second)
     if is_click:
         return describe_rhythm(rhythm), None
 
@@ -138,6 +150,7 @@ def measure_music(sound, role):
         levels=(join_rows(levels), levels_per_second / ROWS_TOGETHER),
         notes=(notes, sound.pitches.per_second),
         note_use=measure_note_use(notes, in_tune),
+        onsets=onsets,
         echoes=None if echoes is None else (echoes, levels_per_second),
     )
     return {"percussiveRatio": percussive_share(levels), **describe_rhythm(rhythm)}, stem

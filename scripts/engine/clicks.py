@@ -1,6 +1,6 @@
 """The exact tempo of a metronome track and where its beats lie, from a line through the moments of its pulses."""
 
-from dataclasses import dataclass
+from dataclasses import dataclass, replace
 
 import numpy as np
 
@@ -11,6 +11,8 @@ CLICK_BANDS = range(16, 34)
 # Chords that ring until the next one may be as steady as a count.
 LONGEST_CLICK_SECONDS = 0.2
 SILENCE = 0.001
+# Enough to hear the tempo in which a click begins.
+FIRST_PULSES = 8
 
 
 @dataclass
@@ -22,6 +24,8 @@ class Click:
     is_unmistakable: bool
     # How far its beats lie after those that are counted from the start of the file; before them when negative.
     offset_seconds: float
+    # Otherwise all of this is about the tempo in which it begins.
+    keeps_tempo: bool = True
 
 
 class PeakLevels:
@@ -59,12 +63,28 @@ class PeakLevels:
 
 
 def measure_click(peak_levels, levels, levels_per_second):
-    """None when the pulses are no steady count."""
+    """None when the pulses are no count."""
     peaks, peaks_per_second = peak_levels.result(), peak_levels.per_second
-    longest = round(LONGEST_CLICK_SECONDS * peaks_per_second)
     leaps = find_pulses(peaks, peaks_per_second)
     # One that the file's end cuts off sounds like no other.
-    leaps = leaps[leaps < len(peaks) - longest]
+    leaps = leaps[leaps < len(peaks) - round(LONGEST_CLICK_SECONDS * peaks_per_second)]
+    click = measure_count(leaps, peak_levels, levels, levels_per_second)
+    if click is None and is_even(leaps):
+        beginning = measure_count(leaps[:FIRST_PULSES], peak_levels, levels, levels_per_second)
+        return beginning and replace(beginning, keeps_tempo=False)
+    return click
+
+
+def is_even(pulses):
+    """Whether nearly every pulse comes after the same time as the one before, as those of a click do at any tempo."""
+    steps = np.diff(pulses)
+    return len(steps) > 2 * FIRST_PULSES and np.mean(abs(np.diff(steps)) < 0.1 * steps[1:]) > 0.9
+
+
+def measure_count(leaps, peak_levels, levels, levels_per_second):
+    """None when the pulses keep no tempo."""
+    peaks, peaks_per_second = peak_levels.result(), peak_levels.per_second
+    longest = round(LONGEST_CLICK_SECONDS * peaks_per_second)
     if len(leaps) < 4:
         return None
     pulses = peak_levels.exactly(leaps)

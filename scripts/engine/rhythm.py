@@ -35,26 +35,33 @@ class Rhythm:
 
 
 def measure_rhythm(levels, frames_per_second):
-    """The rhythm, and its echoes; None for sound without a pulse, and for sound in which nothing strikes."""
+    """The rhythm, its onsets and their echoes; none for sound without a pulse, or in which nothing strikes."""
     onsets = find_onsets(levels, frames_per_second)
     if len(onsets) < 4 * frames_per_second or np.percentile(onsets.max(axis=1), 99) < LEAST_ONSET:
-        return None, None
+        return None, None, None
     onsets = balance(onsets)
     echoes = find_echoes(onsets)
-    likeness = self_likeness(echoes)
-    tempo, certainty, agree = choose_tempo(onsets, likeness, frames_per_second)
-    beat = 60 * frames_per_second / tempo
-    if likeness_after(np.array([3, 4]) * beat, likeness).max() < LEAST_REPETITION:
-        return None, echoes
-    together = onsets.sum(axis=1)
-    beat = fit_beat(together, beat)
-    offset = find_offset(together, beat)
+    onsets = onsets.sum(axis=1)
+    beat, certainty, agree = find_beat(onsets, echoes, frames_per_second)
+    if beat is None:
+        return None, onsets, echoes
+    offset = find_offset(onsets, beat)
     return Rhythm(
         bpm=60 * frames_per_second / beat,
         confidence=0.95 * certainty,
         methods_agree=agree,
         offset_seconds=None if offset is None else offset / frames_per_second,
-    ), echoes
+    ), onsets, echoes
+
+
+def find_beat(onsets, echoes, frames_per_second):
+    """Its length in frames, how likely it is, and whether both methods agree; None for sound without a pulse."""
+    likeness = self_likeness(echoes)
+    tempo, certainty, agree = choose_tempo(onsets, likeness, frames_per_second)
+    beat = 60 * frames_per_second / tempo
+    if likeness_after(np.array([3, 4]) * beat, likeness).max() < LEAST_REPETITION:
+        return None, 0, False
+    return fit_beat(onsets, beat), certainty, agree
 
 
 def choose_tempo(onsets, likeness, frames_per_second):
@@ -62,7 +69,7 @@ def choose_tempo(onsets, likeness, frames_per_second):
 
     Both methods answer in logarithms of likelihood, with weights fitted to pieces of known tempo.
     """
-    pulsing = pulsation(onsets.sum(axis=1), frames_per_second)
+    pulsing = pulsation(onsets, frames_per_second)
     evidence = repetition(likeness, frames_per_second) + pulsing + USUAL_TEMPOS
     best = np.argmax(evidence)
     chances = np.exp(evidence - evidence[best])

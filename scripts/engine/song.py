@@ -10,6 +10,7 @@ from .harmony import measure_key
 from .loudness import integrated_loudness
 from .meter import measure_meter
 from .rhythm import self_likeness
+from .steadiness import keeps_tempo
 from .structure import measure_sections
 
 # A song without a pulse changes in the time of a usual bar.
@@ -27,6 +28,7 @@ class Stem:
     notes: tuple[np.ndarray, float]
     # None for sound without notes, and for sound in which nothing strikes.
     note_use: np.ndarray | None
+    onsets: np.ndarray | None
     echoes: tuple[np.ndarray, float] | None
 
 
@@ -44,6 +46,10 @@ class Song:
 
     def key(self):
         return measure_key([stem.note_use for stem in self.stems if stem.note_use is not None])
+
+    def keeps_tempo(self):
+        onsets = [stem.onsets for stem in self.stems if stem.onsets is not None]
+        return keeps_tempo(add_up(onsets), self.frames_per_second) if onsets else None
 
     def meter(self, bpm):
         if bpm is None or self.likeness is None:

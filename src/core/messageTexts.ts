@@ -213,6 +213,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der Click „{file}“ endet bei {time}, danach hört die Band keinen mehr. Ihn stummschalten und „Click-Track generieren“ einschalten.",
 		en: "The click “{file}” ends at {time}, and the band hears none after that. Mute it, and switch on “Generate click track”.",
 	},
+	changing_click_ends_early: {
+		de: "Der Click „{file}“ endet bei {time}, danach hört die Band keinen mehr. Ihn bis zum Ende des Songs neu exportieren.",
+		en: "The click “{file}” ends at {time}, and the band hears none after that. Export it again up to the end of the song.",
+	},
 	click_on_one_side: {
 		de: "Eine Seite von „{file}“ ist ein Click, den das Publikum hört. Eine Datei ohne ihn verwenden.",
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
@@ -226,8 +230,12 @@ export const MESSAGE_TEXTS = {
 		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add the click file as a stem, which then plays in its place.",
 	},
 	click_at_other_tempo: {
-		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
-		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",
+		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört, in Vierteln gezählt. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
+		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM, counted in quarters. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",
+	},
+	click_loses_music: {
+		de: "Der generierte Click bleibt nicht bei der Musik, weil sie kein festes Tempo hält. Einen eigenen Click als Stem hinzufügen, der dann an seiner Stelle spielt, oder „Click-Track generieren“ ausschalten.",
+		en: "The generated click does not stay with the music, which keeps no single tempo. Add a click of your own as a stem, which then plays in its place, or switch off “Generate click track”.",
 	},
 	guide_instead_of_cues: {
 		de: "Die gewählten Cues sind nicht zu hören, weil „{file}“ an ihrer Stelle spricht. Die Datei stummschalten, wenn sie sprechen sollen.",

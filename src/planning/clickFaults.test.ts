@@ -10,6 +10,7 @@ const song = {
 	countInBars: 0,
 	clickOffsetSeconds: null,
 	missedBpm: null,
+	losesClick: false,
 	hasSectionCues: false,
 };
 const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
@@ -28,6 +29,9 @@ test.each([
 	expect(codesOf(song, stems)).toEqual(codes);
 	// No other one would take its place.
 	expect(codesOf({ ...song, clickOn: false }, stems)).toEqual(codes.map((code) => `only_${code}`));
+	// Nor does the generated one fit music that changes its tempo.
+	const told = "muted" in own ? ["click_loses_music"] : codes.map((code) => `changing_${code}`);
+	expect(codesOf({ ...song, losesClick: true }, stems)).toEqual(told);
 });
 
 test.each([

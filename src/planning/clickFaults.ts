@@ -15,8 +15,10 @@ interface SongWithClick {
 	countInBars: number;
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	clickOffsetSeconds: number | null;
-	/** The tempo of the music, where the song was made a little faster or slower; else null. */
+	/** The tempo of the music, where the song's click drifts away from it; else null. */
 	missedBpm: number | null;
+	/** Whether the music leaves a click of any one tempo. */
+	losesClick: boolean;
 	/** Whether the user has chosen cues for its sections. */
 	hasSectionCues: boolean;
 }
@@ -63,23 +65,25 @@ function findClickForAll({ title }: SongWithClick, stems: readonly StemOfSong[])
 }
 
 function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, clickOn, countInBars } = song;
+	const { title, clickOn, countInBars, losesClick } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
 	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : [];
 	const { fileName: file, endSeconds } = ownClick;
 	const about = { song: title, file };
 	const time = formatDurationMSS(endSeconds) ?? "";
+	const early = clickOn ? "click_ends_early" : "only_click_ends_early";
 	return [
 		...(countInBars > 0 && isBesideBeats(song) ? [tell("count_in_beside_click", about)] : []),
 		...(endsEarly(ownClick, song, sounding)
-			? [tell(clickOn ? "click_ends_early" : "only_click_ends_early", { ...about, time })]
+			? [tell(losesClick ? "changing_click_ends_early" : early, { ...about, time })]
 			: []),
 	];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 	const { title, bpm, missedBpm: heard } = song;
+	if (song.losesClick) return [tell("click_loses_music", { song: title })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
 }

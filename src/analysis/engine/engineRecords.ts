@@ -49,6 +49,11 @@ export interface AudioEngineFileResult {
 	clickOffsetSeconds?: number | null;
 	/** The same of music, to half a beat; missing where it is not sure. */
 	beatOffsetSeconds?: number | null;
+	/**
+	 * Whether a click of one tempo stays with it to its end; of music, the answer of all stems together. Missing where it
+	 * is not sure. The tempo of a click that does not keep it is the one in which it begins.
+	 */
+	keepsTempo?: boolean | null;
 	/** One channel is a click, beside music. Only looked for in a file that is heard alone. */
 	clickOnOneSide?: boolean | null;
 	percussiveRatio?: number | null;

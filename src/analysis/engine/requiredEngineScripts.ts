@@ -8,7 +8,7 @@ export interface EngineFile {
 
 const SHARED_MODULES = [
 	...["__init__", "analysis", "answer", "audio", "clicks", "harmony"],
-	...["limiter", "loudness", "meter", "mp3", "rhythm", "song", "sound", "structure"],
+	...["limiter", "loudness", "meter", "mp3", "rhythm", "song", "sound", "steadiness", "structure"],
 ];
 
 /** Everything that an installed application needs below pyengine/scripts. */

@@ -37,6 +37,7 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	clickOffsetSeconds: number | null;
 	/** Null where the music keeps the song's tempo, as far as the page knows. */
 	missedBpm: number | null;
+	losesClick: boolean;
 	hasSectionCues: boolean;
 	ableSet: AbleSetOptions;
 	sectionLoops: SectionFlagMap<number>;
@@ -115,6 +116,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		clickOn: song.click?.enabled !== false,
 		clickOffsetSeconds: song.clickOffsetSeconds ?? null,
 		missedBpm: song.missedBpm ?? null,
+		losesClick: song.losesClick ?? false,
 		hasSectionCues: Object.values(song.sectionCues ?? {}).some(Boolean),
 		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
 		ableSet: { ...song.ableSet },

@@ -55,8 +55,10 @@ export interface SongModel {
 	/** What the file names say. */
 	bpmHint?: number | null;
 	clickOffsetSeconds?: number;
-	/** The tempo of the music, where the user made the song a little faster or slower. */
+	/** The tempo of the music, where the song's click drifts away from it. */
 	missedBpm?: number | null;
+	/** Whether the music leaves a click of any one tempo. */
+	losesClick?: boolean;
 	/** Who chose `timeSignature`; one that the analysis found may still change. */
 	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */

@@ -78,7 +78,7 @@ test("a song at another tempo than its new stems is named once, with their tempo
 	expect(notesFor(false)).toEqual([
 		"Stems have changed since the tempo was set by hand: Neon Harbour. Check that it still fits.",
 	]);
-	expect(notesFor(true, 120.4)).toEqual([]);
+	expect(notesFor(true, 120.04)).toEqual([]);
 });
 
 test("an overlap is doubted beside another song than the one that it was set for, until somebody confirms it", () => {

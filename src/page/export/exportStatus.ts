@@ -3,7 +3,7 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
-import { findMissedTempo } from "../../planning/setlist/heardTempo.ts";
+import { findMissedTempo, losesClick } from "../../planning/setlist/heardTempo.ts";
 import {
 	findStrangeOverlap,
 	mayNoLongerFit,
@@ -153,7 +153,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.audioAnalysis?.lastSoundSeconds,
 		stem.audioAnalysis?.clickOnOneSide,
 	]);
-	return JSON.stringify([ofSong, ofStems, click, findMissedTempo(song)]);
+	return JSON.stringify([ofSong, ofStems, click, findMissedTempo(song), losesClick(song)]);
 }
 
 /** What a song needs before it can have its place in the show, by name. */

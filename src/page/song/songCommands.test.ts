@@ -196,6 +196,18 @@ test("a song forgets the click that came with it together with the last of its s
 	expect([false, true].map(clickAfter)).toEqual(["/Click.wav", null]);
 });
 
+test("a click that the analysis took in stays away once it is removed", () => {
+	const keys = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
+	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click" };
+	mutateActiveSong((song) => {
+		const heard = { bpm: 100, meter: "4/4", losesClick: true };
+		Object.assign(song, { heard, bpmSource: "audio", clickPath: click.path, stems: [keys, click] });
+	});
+	removeStem("click");
+	expect(activeSong()).toMatchObject({ clickPath: null, stems: [keys] });
+	expect(activeSong()?.analysisStale ?? false).toBe(false);
+});
+
 test("a guide, or the click that came with the song, changes nothing of what was heard", () => {
 	const stem = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
 	const isOutdatedBy = (change: (song: SetlistSong) => void) => {

@@ -120,10 +120,13 @@ export function setStemRole(id: string, role: string): void {
 
 export function removeStem(id: string): void {
 	mutateActiveSong((song) => {
+		const removed = song.stems.find((stem) => stem.id === id);
 		changeHeardStems(song, () => {
 			song.stems = song.stems.filter((stem) => stem.id !== id);
 			if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) forgetFirstStems(song);
 		});
+		// The next analysis would bring it back.
+		if (song.heard?.losesClick && removed?.path === song.clickPath) song.clickPath = null;
 	});
 }
 

@@ -105,13 +105,21 @@ test("music lies beside the click where all stems do whose beats are sure", () =
 	).toBe(0);
 });
 
-test("music keeps its tempo where the beats of any stem are sure, or a click was heard", () => {
-	const isSteady = (heard: AudioEngineFileResult) =>
-		analyse([
-			["Keys", keys],
-			["Drums", { ...drums, ...heard }],
-		]).heard?.isSteady;
-	expect([{ beatOffsetSeconds: 0 }, { clickDetected: true }, {}].map(isSteady)).toEqual([true, true, false]);
+test.each([
+	["keeps one tempo", true, true, []],
+	["changes its tempo", false, false, ["Click"]],
+	["only counts in, and the music changes its tempo", true, false, []],
+])("a click that was left out and %s", (_, clickKeeps, musicKeeps, clicks) => {
+	const stem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
+	const song = createSetlistSong({ clickPath: "/Click.wav", stems: [stem] });
+	const results = {
+		"/Drums.wav": { ...drums, keepsTempo: musicKeeps },
+		"/Click.wav": { clickDetected: true, keepsTempo: clickKeeps },
+	};
+	// The second analysis finds it in the song already.
+	for (let time = 0; time < 2; time += 1) applySongAnalysis(song, stemsToAnalyse(song), results);
+	expect(song.stems.map(({ role }) => role)).toEqual(["Drums", ...clicks]);
+	expect(song.heard).toMatchObject({ isSteady: musicKeeps, losesClick: !musicKeeps });
 });
 
 test("a song takes no meter that the set does not count", () => {

@@ -8,6 +8,7 @@ import {
 import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
+import { makeId } from "../../core/ids.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, stretchSections, wouldLoseOption } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
@@ -53,6 +54,7 @@ export function applySongAnalysis(
 	// The import cannot read how long compressed files are, nor hear that one is a click.
 	changeStems(song, () => {
 		for (const { stem, result } of measured) applyStemMeasurement(stem, result);
+		takeOwnClick(song, measured);
 	});
 	const verdict = aggregateSong(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
@@ -61,7 +63,7 @@ export function applySongAnalysis(
 	song.analysisStale = false;
 	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
 	const heardMeter = takeMeter(song, measured, heardBpm);
-	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter, isSteady: isSteady(measured) } : undefined;
+	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter, ...hearSteadiness(measured) } : undefined;
 	if (song.heard) takeTempo(song, verdict, song.heard);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	// A show that was rehearsed with a count keeps it.
@@ -86,9 +88,17 @@ function takeHints(song: SetlistSong): void {
 	}
 }
 
-/** The engine knows where the beats of a stem lie once they keep one tempo through all of it. */
-function isSteady(measured: readonly MeasuredStem[]): boolean {
-	return measured.some(({ result }) => result.clickDetected || typeof result.beatOffsetSeconds === "number");
+/** A generated click keeps one tempo. Where the band's does not, only that one stays with the music. */
+function takeOwnClick({ clickPath, stems }: SetlistSong, measured: readonly MeasuredStem[]): void {
+	if (stems.some(({ path, role }) => path === clickPath || role === "Click")) return;
+	const click = measured.find(({ stem }) => stem.path === clickPath);
+	if (click?.result.keepsTempo === false) stems.push({ ...click.stem, id: makeId("stem") });
+}
+
+/** Clicks come last, and one that only counts in knows less than the music. */
+function hearSteadiness(measured: readonly MeasuredStem[]): Pick<HeardTempo, "isSteady" | "losesClick"> {
+	const keepsTempo = measured.find(({ result }) => typeof result.keepsTempo === "boolean")?.result.keepsTempo;
+	return { isSteady: keepsTempo === true, losesClick: keepsTempo === false };
 }
 
 /** Of the band's click or, where there is none, of the music if all of it lies beside the song's beats. */

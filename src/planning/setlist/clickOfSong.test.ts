@@ -9,15 +9,18 @@ test.each([
 	["at the tempo that was heard", 120, true, null],
 	["so at double the count", 240, true, null],
 	["at another count, which the analysis missed", 80, true, null],
-	["at a whole tempo beside the one that was heard", 120.4, true, null],
+	["so in six eighths, by the dotted quarters of its score", 120, true, 180, "6/8"],
+	["at a tapped tempo that is a third of a beat late at its end", 120.11, true, 120.11],
+	["at one that is a tenth of a beat late there", 120.03, true, null],
 	["by hands that keep no tempo", 124, false, null],
-])("a song is played %s", (_, bpm, isSteady, missedBpm) => {
+])("a song is played %s", (_, bpm, isSteady, missedBpm, timeSignature = "4/4") => {
 	const [drums, click] = ["Drums", "Click"].map((role) => {
 		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role };
 	});
 	if (!drums || !click) return expect.fail();
 	const heard = { bpm, meter: "4/4", isSteady };
-	const song = createSetlistSong({ name: "Neon", bpm: 120, bpmSource: "user", heard, stems: [drums] });
+	const typed = { bpm: 120, bpmSource: "user", timeSignature, durationSeconds: 180 } as const;
+	const song = createSetlistSong({ name: "Neon", ...typed, heard, stems: [drums] });
 	const faults = missedBpm
 		? [tell("click_at_other_tempo", { song: "Neon", bpm: 120, heard: missedBpm })]
 		: [];

@@ -1,7 +1,7 @@
 import type { Message } from "../../core/messages.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { findClickFaults } from "../clickFaults.ts";
-import { findMissedTempo } from "./heardTempo.ts";
+import { findMissedTempo, losesClick } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { type SetlistSong, stemSeconds } from "./setlistSong.ts";
@@ -25,6 +25,7 @@ export function findClickFaultsOfSong(
 			countInBars,
 			clickOffsetSeconds,
 			missedBpm: findMissedTempo(song),
+			losesClick: losesClick(song),
 			hasSectionCues,
 		},
 		stems.filter(isPlayableStem).map((stem) => ({

@@ -7,8 +7,10 @@ export interface HeardTempo {
 	bpm: number;
 	/** "4/4", also where nothing told it. */
 	meter: string;
-	/** Whether the music keeps it from start to end. Older files do not tell. */
+	/** Whether the music surely keeps it from start to end. Older files do not tell. */
 	isSteady?: boolean;
+	/** Whether the music surely leaves a click that keeps it. */
+	losesClick?: boolean;
 }
 
 /** The heard tempo as the set plays it; null where none was heard. */
@@ -19,13 +21,15 @@ export function heardTempoInShow({
 	return heard ? inQuarters(heard, timeSignature) : null;
 }
 
+const FELT_IN_DOTTED_QUARTERS = ["6/8", "12/8"];
+
 /**
  * The analysis counts the beats that one feels, and of six or twelve eighths these are two or four. Live counts
  * quarters, also there. In slow songs it heard them already: then it took six eighths for three quarters.
  */
 export function inQuarters({ bpm, meter }: Pick<HeardTempo, "bpm" | "meter">, timeSignature: string): number {
-	const isFeltInTwo = ["6/8", "12/8"].includes(timeSignature) && ["2/4", "4/4"].includes(meter);
-	return isFeltInTwo ? roundTo(2, bpm * 1.5) : bpm;
+	const wasFelt = FELT_IN_DOTTED_QUARTERS.includes(timeSignature) && ["2/4", "4/4"].includes(meter);
+	return wasFelt ? roundTo(2, bpm * 1.5) : bpm;
 }
 
 /** Older files tell it in other words; their tempo is right in the meter that they have. */
@@ -42,6 +46,9 @@ export function recallHeardTempo({
 /** The beat may be heard at half or double. */
 export const COUNTS = [1, 0.5, 2];
 
+/** By how much of a beat a click may be late or early at the end of a song. */
+const INAUDIBLE_DRIFT_BEATS = 0.25;
+
 /** Who wants another tempo changes it by a whole BPM. */
 const SAME_TEMPO_BPM = 0.5;
 
@@ -50,14 +57,27 @@ export function isSameBeat(bpm: number, other: number): boolean {
 }
 
 /**
- * The tempo of the music where the song was made a little faster or slower than that, else null. An analysis that is
- * wrong misses by more: it takes triplets for eighths. Music that wanders has no tempo to miss.
+ * The tempo of the music where the song's click drifts away from it, else null. An analysis that is wrong misses by
+ * more: it takes triplets for eighths. Music that wanders has no tempo to miss.
  */
 export function findMissedTempo(song: SetlistSong): number | null {
-	const { bpm, heard } = song;
+	const { bpm, heard, durationSeconds } = song;
 	const heardBpm = heardTempoInShow(song);
-	if (!heard?.isSteady || analysisIsOutdated(song)) return null;
-	if (!bpm || !heardBpm || isSameBeat(heardBpm, bpm)) return null;
-	const counted = COUNTS.map((count) => heardBpm * count);
-	return counted.find((tempo) => Math.abs(tempo / bpm - 1) < 0.1) ?? null;
+	if (!heard?.isSteady || analysisIsOutdated(song) || !bpm || !heardBpm) return null;
+	if (countsDottedQuarters(song, heardBpm)) return heardBpm;
+	const driftsFrom = (tempo: number) =>
+		(Math.abs(tempo - bpm) * durationSeconds) / 60 > INAUDIBLE_DRIFT_BEATS;
+	const counted = COUNTS.map((count) => roundTo(2, heardBpm * count));
+	return counted.find((tempo) => Math.abs(tempo / bpm - 1) < 0.1 && driftsFrom(tempo)) ?? null;
+}
+
+/** Scores give the tempo of six eighths in dotted quarters, and who knows that may convert it once too often. */
+function countsDottedQuarters({ bpm, timeSignature }: SetlistSong, heardBpm: number): boolean {
+	if (!FELT_IN_DOTTED_QUARTERS.includes(timeSignature)) return false;
+	return [2 / 3, 3 / 2].some((count) => Math.abs(heardBpm * count - (bpm ?? 0)) < SAME_TEMPO_BPM);
+}
+
+/** Whether no click of one tempo fits the song, as far as its stems were heard. */
+export function losesClick(song: SetlistSong): boolean {
+	return song.heard?.losesClick === true && !analysisIsOutdated(song);
 }

@@ -46,7 +46,7 @@ export interface SetlistSong extends SongOptions {
 	/** Edited sections outlive every analysis. */
 	sectionsUserEdited?: boolean;
 
-	/** The band's own click, which the set does not play. The engine hears the tempo in it. */
+	/** The band's own click. The engine hears the tempo in it; the set plays it only where that changes. */
 	clickPath?: string | null;
 	/** How far the beats of the band's click lie after the song's, which begin with the files. */
 	clickOffsetSeconds?: number;
