@@ -5,6 +5,7 @@ import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { withoutClickInside } from "./roles/clickInMusic.ts";
+import { classifyStemRole } from "./roles/stemRoleClassifier.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
 import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
@@ -160,7 +161,9 @@ function nameStem(
 	knownIndex: readonly KnownSongEntry[],
 ) {
 	const originalFileName = fileNameOf(filePath);
-	const { role } = info;
+	const holdsClick = info.isAmongClicks || withoutClickInside(originalFileName) !== null;
+	// "Guide + Click" counts the beats, too.
+	const role = holdsClick && info.role.role === "Guide Vocals" ? classifyStemRole("Click") : info.role;
 	const isTechnical = role.stemCategory === "technical";
 	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);
 	const needsReview = !known && info.songName === UNKNOWN_SONG && role.role === "Misc";
@@ -180,7 +183,6 @@ function nameStem(
 		confidence: needsReview ? "medium" : role.confidence,
 		reviewStatus: needsReview ? "needs_review" : "confirmed",
 	});
-	const holdsClick = info.isAmongClicks || withoutClickInside(originalFileName) !== null;
 	return {
 		stem: Object.assign(stem, { holdsClick }),
 		title: known?.song.title ?? info.title,

@@ -87,6 +87,20 @@ describe("meter", () => {
 		["the name's", { name: "Song 6 - 8" }, [vote("bass", 3, 4, 0.4)], "6/8", "filename_pattern"],
 		["the dance's", { name: "Schneewalzer" }, [], "4/4", "default_4_4"],
 		["a guess", { name: "Song_6-8" }, [], "4/4", "default_4_4"],
+		[
+			"that of all files",
+			{},
+			[stemRow({ fileName: "Kick 6-8" }), stemRow({ fileName: "Bass 6-8" })],
+			"6/8",
+			"filename_pattern",
+		],
+		[
+			"no pair of channels",
+			{},
+			[stemRow({ fileName: "Kick" }), stemRow({ fileName: "Bass 3-4" })],
+			"4/4",
+			"default_4_4",
+		],
 		["no date", { name: "Home 2024-3-4, 12-8-23" }, [], "4/4", "default_4_4"],
 	])("is %s", (_, song, rows, meter, meterSource) => {
 		const row = getMeter({ name: "Song", timeSignature: "4/4", ...song }, rows, 120);

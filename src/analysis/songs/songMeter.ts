@@ -137,15 +137,18 @@ function countVotes(votes: readonly MeterVote[]): MeterDecision {
 }
 
 function meterFromNames({ name }: Pick<SongModel, "name">, rows: readonly MeterWitness[]): MeterDecision {
-	const meter = meterInNames([name, ...rows.map(({ fileName }) => fileName)]);
+	const fileNames = rows.map(({ fileName }) => fileName);
+	const meter = meterInNames(name, fileNames);
 	return meter
 		? decide(meter, 0.85, "filename_pattern", `meter_detected_from_filename:${meter}`)
 		: decide("4/4", 0.2, "default_4_4", "meter_defaulted_to_4_4");
 }
 
-export function meterInNames(names: readonly string[]): string | undefined {
-	const text = names.join(" | ");
-	return METERS_IN_NAMES.find(([, pattern]) => pattern.test(text))?.[0];
+/** The title's, or that of all files: "Bass 3-4" alone was recorded on the channels 3 and 4. */
+export function meterInNames(title: string, fileNames: readonly string[]): string | undefined {
+	const isIn = (names: readonly string[]) =>
+		METERS_IN_NAMES.find(([, pattern]) => names.length > 0 && names.every((name) => pattern.test(name)))?.[0];
+	return isIn([title]) ?? isIn(fileNames);
 }
 
 function decide(meter: string, meterConfidence: number, meterSource: string, ...meterWarnings: string[]) {

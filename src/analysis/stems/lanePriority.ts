@@ -2,7 +2,7 @@ import { normalizeRoleText } from "../../import/roles/stemTaxonomy.ts";
 
 /** What a band misses first of its drums: the kick, or the whole kit in one file, and the snare. */
 const MAIN_DRUMS = [
-	/(?<![a-z])(?:kicks?|kick(?:in|out|sub|drum)|kik|bd|bass ?drum)(?![a-z])|(?:drums?|kit|schlagzeug)(?: \d+ ?(?:bpm)?)?$/,
+	/(?<![a-z])(?:kicks?|kick(?:in|out|sub|drum)|kik|bd|bass ?drum)(?![a-z])|(?:drums?|kit|schlagzeug|schlagwerk)(?: \d+ ?(?:bpm)?)?$/,
 	/(?<![a-z])(?:snares?|snare(?:top|bottom)|snr|sd)(?![a-z])/,
 ];
 const OTHERS = MAIN_DRUMS.length;

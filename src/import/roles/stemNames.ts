@@ -1,5 +1,10 @@
 import { type NameWord, type NameWords, readWords } from "../songs/nameWords.ts";
-import { classifyStemRole } from "./stemRoleClassifier.ts";
+import {
+	classifyStemRole,
+	classifyStemRoleWithContext,
+	isWholeSong,
+	type StemRoleClassification,
+} from "./stemRoleClassifier.ts";
 import {
 	CHANNEL_WORDS,
 	CONTAINER_WORDS,
@@ -29,6 +34,35 @@ export function readStemName(fileName: string): StemName {
 		name,
 		name.words.filter(({ key }) => !ARTIST_MARKERS.has(key)),
 	);
+}
+
+/** Reads the name of a file whose song is known. */
+export function readStemOfSong(fileName: string, songTitle: string): StemName {
+	const stem = readStemName(fileName);
+	const { words } = stem.name;
+	const title = readWords(songTitle).words;
+	const places = words.flatMap((_, from) =>
+		words.slice(from).map((_, last) => ({ from, to: from + last + 1 })),
+	);
+	const place = places.find(({ from, to }) => keyOf(words.slice(from, to)) === keyOf(title));
+	const untitled = { ...stem, from: stem.start, to: stem.start };
+	if (!place) return untitled;
+	// What stands before the title may be the band: "The Black Keys - Lonely Boy - Vox".
+	if (namesStem(words.slice(place.to))) return { ...stem, ...place, start: place.from };
+	// "Synth Bass" is a stem of the song "Bass", and "Time Code" one of "Time", but "Vox - Bass" is a voice.
+	const isTitle =
+		title.some(({ key }) => wordKind(key) === "title") ||
+		(words[place.from]?.opensPart && namesStem(words.slice(0, place.from)));
+	return isTitle ? { ...stem, ...place, start: Math.min(stem.start, place.from) } : untitled;
+}
+
+function namesStem(words: readonly NameWord[]): boolean {
+	return !isWholeSong(classifyStemRole(words.map(({ key }) => key).join(" ")));
+}
+
+/** What a stem is. Its song's title says nothing of that: "Counting Stars - Pad" is a pad and counts nobody in. */
+export function roleOfStem(stem: StemName, folderPath = ""): StemRoleClassification {
+	return classifyStemRoleWithContext({ fileName: labelOf(stem), folderPath });
 }
 
 /** Reads a stem's name from those of its words that say something. */

@@ -4,30 +4,39 @@ import { classifyStemRole, classifyStemRoleWithContext } from "./stemRoleClassif
 test.each([
 	[
 		"Drums",
-		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click, Batería, Batterie",
+		"Kick In, Song_Title_Drums, Kick 808, OH L, HiHat, SN btm, Schlagzeug, BeatLoop, Room L, Bassdrum, Floor, Standtom, Drumkit, Drum Set, Handclaps, Trommel, Kick Click, Batería, Batterie, Schlagwerk, Grosse caisse",
 	],
-	["Bass", "Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre, Bajo, Baixo, Basgitaar"],
+	[
+		"Bass",
+		"Synth Bass, BassSynth, 808s, Sub, Bass DI, Kontrabass, Bassgitarre, Bajo, Baixo, Basgitaar, Kontrabässe",
+	],
 	[
 		"Main Vocals",
-		"Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc, LDVOX, Voz, Lead Vox - Key of Am",
+		"Song Vocals, Song Vox, Song Lead, LV DBL, LeadVox 2, Hauptstimme, Gesang, Main Voc, LDVOX, Voz, Lead Vox - Key of Am, Lead Vocals with BVs, Solisten",
 	],
 	[
 		"Backing Vocals",
-		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs, Backing Vocal, BackVox, Backup Vocals, BGVocals, 2. Stimme, Vox Back",
+		"BGV Hi, BVs, BGVs 3, Song Backings, Chor, Gang Vox, Harmony 2, BG Vox L, Vox BG, Adlibs, Backing Vocal, BackVox, Backup Vocals, BGVocals, 2. Stimme, Vox Back, Kinderchor",
 	],
 	[
 		"Guitars",
 		"Gtr L 2, Song Lead Guitar, Leadgitarre, E-Git 1, AG, Akustikgitarre, Akkustikgitarre, Gtr Room",
 	],
-	["Keys", "Main Keys, Klavier, Song Strings, Staccato Strings, Rhodes, Warm Pad, Orgel"],
-	["MidHighs", "Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Song Title, "],
+	[
+		"Keys",
+		"Main Keys, Klavier, Song Strings, Staccato Strings, Rhodes, Warm Pad, Orgel, Strings with Choir, Piano mit Gesang",
+	],
+	[
+		"MidHighs",
+		"Lead Synth, Accordion, Piccolo, Horn Sections, Bläser, Solist Violine, Orchester mit Chor, Song Title, ",
+	],
 	[
 		"Backing Track",
 		"Playback, Zuspieler, Backing Track, Halbplayback, Bandmix, Mix ohne Klick, Mix no Vocals, Song minus Vox, Song without backing vocals, Song sans voix",
 	],
 	[
 		"Master",
-		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang, Song with backing vocals, Song con coros, Playback + Chor",
+		"Full Mix, Main Mix, Gesamtmix, Premaster, Original Track, Reference, Ref, Rough, Song 2024, Vollplayback, Mix mit Gesang, Song with backing vocals, Song con coros, Playback + Chor, Instrumental mit Gesang",
 	],
 	["FX", "FX 1, Riser"],
 	["Misc", "Other, Master_other, Home (Full Mix)_(Other)"],
@@ -49,7 +58,7 @@ test.each([
 	[
 		"cue",
 		"Guide Vocals",
-		"Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler, Contagem, Conteggio, Aftellen",
+		"Song Cue, Count-In, Talkback, Ansage, Einzähler, Einzaehler, Contagem, Conteggio, Aftellen, Souffleur",
 	],
 	["guide", "Guide Vocals", "Guide Vox, Guida"],
 	["loop_guide", "Guide Vocals", "Loop Guide"],

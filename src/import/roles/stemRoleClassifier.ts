@@ -40,8 +40,10 @@ const LEFT_OUT = new RegExp(
 	` (?:${WITHOUT_WORDS.join("|")})(?: (?:lead|main|backing|background))? \\p{L}+(?= )`,
 	"gu",
 );
-/** "Home mit Gesang" is the whole song, not its voice. */
-const HELD = new RegExp(` (?:${WITH_WORDS.join("|")})( .+)`);
+/** What a stem is, and what it holds besides. */
+const HELD = new RegExp(`^(.*? )(?:${WITH_WORDS.join("|")})( .+)`);
+/** Stems and whole songs are called so. */
+const ALL_INSTRUMENTS = / (?:instrumentals?|inst|music)(?= )/g;
 const VOICES = ROLE_ALIASES.filter(({ role }) => role === "Main Vocals" || role === "Backing Vocals");
 
 /** The role that a file name speaks of. */
@@ -94,7 +96,7 @@ function roleText(name: string): string {
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
 	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
-	const role = findAlias(VOICES, HELD.exec(text)?.[1] ?? "") ? "Master" : findAlias(ROLE_ALIASES, text);
+	const role = findMusicRole(text);
 	const technicalRole = detectTechnicalRole(text, role !== null);
 	if (!technicalRole) {
 		const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));
@@ -108,6 +110,14 @@ const findRole = remembered((name: string): StemRoleClassification | null => {
 		stemCategory: "technical",
 	};
 });
+
+/** "Strings with Choir" are strings, but "Home mit Gesang" is the whole song, not its voice. */
+function findMusicRole(text: string): string | null {
+	const [, before = "", held = ""] = HELD.exec(text) ?? [];
+	const role = findAlias(ROLE_ALIASES, before.replace(ALL_INSTRUMENTS, ""));
+	if (role && !isWholeSong({ role, confidence: "high" })) return role;
+	return findAlias(VOICES, held) ? "Master" : findAlias(ROLE_ALIASES, text);
+}
 
 /** "Horn Sections" and "Strings CC 1" are music. */
 function detectTechnicalRole(text: string, namesMusic: boolean): TechnicalRole | null {

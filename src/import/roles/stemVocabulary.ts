@@ -26,7 +26,7 @@ export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
 		"cue",
 		`talk back, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
 		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte, contagem, conteggio,
-		aftellen`,
+		aftellen, souffleur, souffleuse, inspizient, einrufe, prompter, apuntador, suggeritore`,
 		"cue",
 	),
 	alias("soundcheck", "soundcheck, linecheck"),
@@ -43,10 +43,17 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		standtom, hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle,
 		triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms, kck, drum loop, top loop,
 		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm, batería,
-		percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni`,
+		percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni, schlagwerk,
+		schlaginstrumente, kastagnetten, castanets, tam tam, gongs, timps, caisse, cassa, grancassa,
+		cymbales, tambour, bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo`,
 		"drums",
 	),
-	alias("Bass", "kontrabass, e bass, bassgitarre, bajo, basse, baixo, basso, bas, basgitaar", "bass"),
+	alias(
+		"Bass",
+		`kontrabass, kontrabässe, e bass, bassgitarre, bajo, basse, baixo, basso, bas, basgitaar, double basses,
+		contrebasse, contrebasses, contrabajo, contrabajos, contrabbasso, contrabbassi`,
+		"bass",
+	),
 	alias(
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
@@ -67,8 +74,9 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
 		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
-		dritte stimme, oberstimme, unterstimme, coro, coros, choeurs, chœurs, cori, koor,
-		achtergrondzang, vocais`,
+		dritte stimme, oberstimme, unterstimme, coro, coros, choeur, chœur, choeurs,
+		chœurs, cori, koor, achtergrondzang, vocais, kinderchor, frauenchor, damenchor, männerchor, herrenchor,
+		opernchor, gospelchor, choristen, choristes, coristas, coristi`,
 		"background_vocals",
 	),
 	alias(
@@ -98,7 +106,11 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		"instrumental",
 	),
 	alias("Master", "main mix"),
-	alias("Main Vocals", "lead, main"),
+	alias(
+		"Main Vocals",
+		`lead, main, solist, solistin, solisten, solistinnen, soloist, soloists, soliste, solistes, solista,
+		solistas, solisti, sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador, narratore`,
+	),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
 	// What stem splitters leave of a mix
 	alias("Misc", "master other, mix other, mixdown other"),
@@ -167,7 +179,7 @@ export const COUNTED_WORDS: ReadonlySet<string> = new Set(
 export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
 	wordList(
 		`click, clicks, clk, klick, klicks, metronom, metronome, cue, cues, guide, guides, ansagen, ltc, timecode,
-		smpte, tech, technik, drums, drum, schlagzeug, percussion, perc, bass, bgv, bgvs, bv, bvs, backing,
+		smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs, backing,
 		background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
 		instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
 		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback`,

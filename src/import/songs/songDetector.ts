@@ -1,7 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { withoutClickInside } from "../roles/clickInMusic.ts";
-import { hasTitle, labelOf, nameKey, readStemName, titleKey } from "../roles/stemNames.ts";
+import { hasTitle, labelOf, nameKey, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
@@ -147,7 +147,7 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 	const { text: titleInName = "", fact } = written ?? {};
 	const title = fact ? `${titleInName} (${fact})` : titleInName;
 	const label = labelOf(stem);
-	const role = classifyStemRoleWithContext({ fileName: label, folderPath: stem.folder.sortedBy });
+	const role = roleOfStem(stem, stem.folder.sortedBy);
 	const isNamed = role.confidence === "high" || role.confidenceReason === "folder_path_hint";
 	const isSong = !isNamed && saysOnlyTitle(label, title);
 	return {

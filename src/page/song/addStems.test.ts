@@ -28,9 +28,14 @@ const kick: AudioMetadata = {
 
 test("added stems reach the slot they were chosen for, which takes their heard length, with their levels", async () => {
 	const slot = { durationSeconds: 300, bpm: 120, bpmSource: "user", integratedLufs: -14 } as const;
-	const song = createSetlistSong({ id: "song", ...slot });
+	const song = createSetlistSong({ id: "song", name: "Counting Stars", ...slot });
 	update({ songs: [song, createSetlistSong({ id: "next" })], activeSongId: "song" });
-	gigLoom.selectFiles = async () => [kick.path, "C:\\Stems\\Take 3.wav", "/Stems/Click.wav"];
+	gigLoom.selectFiles = async () => [
+		kick.path,
+		"C:\\Stems\\Take 3.wav",
+		"/Stems/Counting Stars BGV.wav",
+		"/Stems/Click.wav",
+	];
 	gigLoom.analyzeAudioFiles = async () => {
 		// No export begins without them
 		expect(state.runningImports).toBe(1);
@@ -44,12 +49,13 @@ test("added stems reach the slot they were chosen for, which takes their heard l
 			results: { [kick.path]: { integratedLufs: -20, peakDbfs: -3, durationSeconds: 201 } },
 		};
 	};
-	await addStems("song");
+	await addStems(song);
 	expect(state.songs[1]?.stems).toEqual([]);
 	expect(song).toMatchObject({ analysisStale: true, durationSeconds: 201 });
 	expect(song.stems).toMatchObject([
 		{ fileName: "Kick In.wav", role: "Drums", sampleRate: 44100, durationSeconds: 201, loudnessLufs: -20 },
 		{ fileName: "Take 3.wav", role: "MidHighs" },
+		{ fileName: "Counting Stars BGV.wav", role: "Backing Vocals" },
 		{ fileName: "Click.wav", role: "Click" },
 	]);
 	expect(song.stems[0]?.volumeDbSource).toBe("auto");
@@ -62,7 +68,7 @@ test("stems that nothing could read or measure are added all the same", async ()
 	gigLoom.analyzeAudioFiles = () => Promise.reject(new Error("unreadable"));
 	gigLoom.runAudioEngine = async () => ({ ok: false, errorCode: "python_missing" });
 	vi.spyOn(console, "warn").mockReturnValue();
-	await addStems("song");
+	await addStems(song);
 	expect(song.stems).toMatchObject([{ role: "Backing Vocals", path: "/Stems/BGV high.wav" }]);
 	expect(song.stems[0]?.loudnessLufs).toBeUndefined();
 });

@@ -1,9 +1,14 @@
 import { makeId } from "../../core/ids.ts";
-import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
+import { readStemOfSong, roleOfStem } from "../../import/roles/stemNames.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
-import { changeStems, type SetlistStem, secondsInFile } from "../../planning/setlist/setlistSong.ts";
+import {
+	changeStems,
+	type SetlistSong,
+	type SetlistStem,
+	secondsInFile,
+} from "../../planning/setlist/setlistSong.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { hideNotice } from "../notices.ts";
@@ -12,12 +17,12 @@ import { state } from "../store.ts";
 import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
-export async function addStems(songId: string): Promise<void> {
+export async function addStems({ id: songId, name }: SetlistSong): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
 	if (paths.length === 0) return;
 	// It tells what an import before has left out, and may now be there.
 	hideNotice();
-	const stems = await whileReading(() => describeFiles(paths));
+	const stems = await whileReading(() => describeFiles(paths, name));
 	editSong(songId, (song) => {
 		const isAdded = musicStems(song.stems).length > 0;
 		changeHeardStems(song, () => song.stems.push(...stems.map((stem) => ({ ...stem, isAdded }))));
@@ -25,14 +30,14 @@ export async function addStems(songId: string): Promise<void> {
 	await analyzeAddedStems(songId, stems);
 }
 
-async function describeFiles(paths: string[]): Promise<SetlistStem[]> {
+async function describeFiles(paths: string[], title: string): Promise<SetlistStem[]> {
 	const answer = (await gigLoom.analyzeAudioFiles?.({ paths }).catch(warn)) ?? [];
 	const files = new Map(answer.map((file) => [file.path, file]));
 	return paths.map((path) => {
 		const file = files.get(path);
 		const { sampleRate, bitDepth, channels, fileSizeBytes } = file ?? {};
 		const fileName = fileNameOf(path);
-		const { role, confidence } = classifyStemRole(fileName);
+		const { role, confidence } = roleOfStem(readStemOfSong(fileName, title));
 		return {
 			id: makeId("stem"),
 			fileName,

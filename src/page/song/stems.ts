@@ -15,7 +15,7 @@ export function tabStems(song: SetlistSong): TemplateResult {
 		<div class="body">
 			${durationField(song)}
 			${song.stems.length > 0 ? stemList(song) : emptyList()}
-			<button class="button dashed" data-help="stem-add" @click=${() => addStems(song.id)}>${t("stems.add")}</button>
+			<button class="button dashed" data-help="stem-add" @click=${() => addStems(song)}>${t("stems.add")}</button>
 		</div>
 	`;
 }

@@ -61,6 +61,7 @@ test("nothing that leads the band plays, and no song sounds twice", () => {
 			"Main.wav Master muted",
 		],
 	});
+	expect(describe(["Guide + Click", "Kick"]).click).toContain("Guide + Click.wav");
 	// The mix may be all that the band plays to.
 	expect(describe(["Mix", "Lead Vox", "BGV"]).stems).toContain("Mix.wav Master");
 	expect(describe(["Kick", "Main"]).stems).toContain("Main.wav Main Vocals");

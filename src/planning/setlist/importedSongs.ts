@@ -42,7 +42,8 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 	const clicks = stems
 		.filter(({ technicalRole }) => technicalRole === "click")
 		.map(({ filePath }) => filePath);
-	const meter = meterInNames([title, ...music.map(({ fileName }) => fileName)]) ?? "";
+	const fileNames = music.map(({ fileName }) => fileName);
+	const meter = meterInNames(title, fileNames) ?? "";
 	return createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
 		// "Click.wav" counts the beats, "Click 8th.wav" may not.
