@@ -65,6 +65,23 @@ test.each([
 		],
 	],
 	[
+		"pieces that were cut to one length",
+		"Jingle 1 5, Jingle 2 5, Jingle 3 5, Kids/Bee 120, Kids/Ladybird 120, Tango 150",
+		[
+			"Jingle 1: Jingle 1",
+			"Jingle 2: Jingle 2",
+			"Jingle 3: Jingle 3",
+			"Bee: Kids/Bee",
+			"Ladybird: Kids/Ladybird",
+			"Tango: Tango",
+		],
+	],
+	[
+		"music without a title of its own",
+		"Teens/Music 150, Adults/Music 195",
+		["Adults: Adults/Music", "Teens: Teens/Music"],
+	],
+	[
 		"versions of several songs",
 		"Home (Live) 200, Home (Remix) 260, Sky (Live) 210, Sky (Remix) 270",
 		[
@@ -187,6 +204,36 @@ test.each([
 		"titles that sound like stems",
 		"Piano Man 200, Piano Man Click 200, Count on Me 180, Drum Song 190",
 		["Count on Me: Count on Me", "Drum Song: Drum Song", "Piano Man: Piano Man"],
+	],
+	[
+		"playbacks that only their numbers tell apart",
+		"Playback 1 200, Playback 2 180, Playback 3 231",
+		["Playback 1: Playback 1", "Playback 2: Playback 2", "Playback 3: Playback 3"],
+	],
+	[
+		"unusual stems before their songs",
+		`Growl - Paper Planes 205, Reese - Paper Planes 205, Zap - Paper Planes 205,
+		Growl - Home 231, Reese - Home 231, Zap - Home 231`,
+		[
+			"Home: Growl - Home, Reese - Home, Zap - Home",
+			"Paper Planes: Growl - Paper Planes, Reese - Paper Planes, Zap - Paper Planes",
+		],
+	],
+	[
+		"numbers with a letter",
+		"04 Home 200, 04a Umbau 60, 05 Sky 180, 06a 93",
+		["Home: 04 Home", "Umbau: 04a Umbau", "Sky: 05 Sky", "06a: 06a"],
+	],
+	[
+		"titles that say nothing without their number",
+		"Nr. 1 Home 200, Nr. 2 Sky 180, Nr. 3 (Reprise) 75, Nr. 4 Mer 231, Nr. 8 (Reprise) 93",
+		[
+			"Home: Nr. 1 Home",
+			"Sky: Nr. 2 Sky",
+			"Nr. 3 (Reprise): Nr. 3 (Reprise)",
+			"Mer: Nr. 4 Mer",
+			"Nr. 8 (Reprise): Nr. 8 (Reprise)",
+		],
 	],
 ])("%s", (_, files, songs) => {
 	expect(songsOf(files, "wav")).toEqual(songs);

@@ -420,6 +420,11 @@ test.each<[string, string, string[]]>([
 		"X/Home FINAL v2, X/Sky v1.2, X/Mer v1, X/Mer v2, X/The Grand Final",
 		["Home", "Mer v1", "Mer v2", "Sky", "The Grand Final"],
 	],
+	[
+		"a number before nothing but a bracket",
+		"Nr. 3 - Sky/Kick, Nr. 3 (Reprise)/Kick, Nr. 8 - Mer/Kick, Nr. 8 (Reprise)/Kick",
+		["Sky", "Nr. 3 (Reprise)", "Mer", "Nr. 8 (Reprise)"],
+	],
 	["a slash that a Mac keeps as a colon", "AC:DC/Kick, AC:DC/LV, Sky: Live/Kick", ["AC/DC", "Sky: Live"]],
 ])("titles: %s", (_, files, titles) => {
 	const { songs } = runImportPipeline(files.split(", ").map((file) => `${file}.wav`));

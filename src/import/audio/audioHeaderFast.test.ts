@@ -58,6 +58,12 @@ test("a folder's headers come in one request, good files next to bad ones", () =
 		["Misnamed.aif", wavFile({ data: oneSecond }), { reason: "header_parse_failed", readable: false }],
 		["Zeros.wav", Buffer.alloc(2_000_000), { reason: "header_parse_failed" }],
 		["Nothing.wav", Buffer.alloc(0), { reason: "too_small", fileSizeBytes: 0 }],
+		[
+			"Song.flac",
+			Buffer.from("664c61430000002212001200000db900219e0ac44370000d7550", "hex"),
+			{ durationSeconds: 20, sampleRate: 44100, channels: 2, bitDepth: 24, readable: true },
+		],
+		["Misnamed.flac", Buffer.alloc(8), { reason: "format_no_header_duration", bytesRead: 0 }],
 		["Song.mp3", Buffer.alloc(8), { reason: "format_no_header_duration", fileSizeBytes: 8, bytesRead: 0 }],
 	];
 	const paths = files.map(([name, contents]) => write(name, contents));

@@ -40,6 +40,7 @@ const DEFAULT_HEADER_WINDOW_BYTES = 256 * 1024;
 const MIN_HEADER_WINDOW_BYTES = 4096;
 const MAX_HEADER_WINDOW_BYTES = 1024 * 1024;
 const TAIL_WINDOW_BYTES = 256 * 1024;
+const FLAC_HEADER_BYTES = 26;
 
 /** Fresh memory for each of hundreds of files would take longer than reading them. */
 const window = Buffer.allocUnsafeSlow(MAX_HEADER_WINDOW_BYTES);
@@ -64,7 +65,7 @@ export function readHeaderMetadataFast(filePath: string, options: HeaderReadOpti
 		record.fileSizeBytes = size;
 		const readHeader = HEADER_READERS.get(extname(filePath).toLowerCase());
 		if (!readHeader) return { ...record, reason: "format_no_header_duration" };
-		if (size < 12) return { ...record, reason: "too_small" };
+		if (size < 12 && readHeader !== readFlac) return { ...record, reason: "too_small" };
 		const file = openSync(filePath, "r");
 		try {
 			readHeader(file, size, clampWindow(options.windowBytes), record);
@@ -84,6 +85,7 @@ const HEADER_READERS = new Map<string, HeaderReader>([
 	[".wav", readWav],
 	[".aif", readAiff],
 	[".aiff", readAiff],
+	[".flac", readFlac],
 ]);
 
 function readWav(file: number, size: number, windowBytes: number, record: HeaderMetadata): void {
@@ -133,6 +135,20 @@ function readAiff(file: number, size: number, windowBytes: number, record: Heade
 		// Some programs count a last pad byte that they never write.
 		if (containerEnd > size + 1) record.reason = "truncated";
 	}
+}
+
+/** Alone among the compressed formats, it tells its length: in 36 bits behind those of rate, channels and depth. */
+function readFlac(file: number, _size: number, _windowBytes: number, record: HeaderMetadata): void {
+	const head = readHead(file, FLAC_HEADER_BYTES, record);
+	if (head.length < FLAC_HEADER_BYTES || head.toString("latin1", 0, 4) !== "fLaC") {
+		Object.assign(record, { reason: "format_no_header_duration", bytesRead: 0 });
+		return;
+	}
+	const sampleRate = head.readUIntBE(18, 3) >> 4;
+	const facts = head.readUInt16BE(20);
+	Object.assign(record, { sampleRate, channels: ((facts >> 9) & 7) + 1, bitDepth: ((facts >> 4) & 31) + 1 });
+	const samples = (facts & 15) * 2 ** 32 + head.readUInt32BE(22);
+	if (samples > 0 && sampleRate > 0) record.durationSeconds = roundToThousandth(samples / sampleRate);
 }
 
 function readHead(file: number, windowBytes: number, record: HeaderMetadata): Buffer {

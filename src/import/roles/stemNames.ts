@@ -7,9 +7,7 @@ import {
 } from "./stemRoleClassifier.ts";
 import {
 	CHANNEL_WORDS,
-	CONTAINER_WORDS,
 	isRoleName,
-	SECTION_WORDS,
 	WITH_WORDS,
 	WITHOUT_WORDS,
 	type WordKind,
@@ -71,32 +69,14 @@ export function nameStem(whole: NameWords, words: NameWord[]): StemName {
 	const [first, ...rest] = name.words;
 	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest, whole)) name.words = rest;
 	const start = startsWithNumber(name.words, whole) ? 1 : 0;
-	const [from, to] = findTitle(name.words.slice(start));
-	return { name, start, from: start + from, to: start + to };
+	return { name, start, from: start, to: start };
 }
 
 /** As in "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "80er Medley". */
 export function startsWithNumber([first, second]: readonly NameWord[], { text }: NameWords): boolean {
 	if (!first || !second || isRoleName(first.key) || isRoleName(`${first.key} ${second.key}`)) return false;
 	const isWordOfItsOwn = first.key.startsWith("0") || !/^\p{Ll}/u.test(text.slice(first.end));
-	return isWordOfItsOwn && /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d)$/.test(first.key);
-}
-
-/** What a name tells on its own: the title is what stands before the label, or else behind it. */
-function findTitle(words: readonly NameWord[]): [from: number, to: number] {
-	const kinds = kindsOfWords(words);
-	const first = kinds.indexOf("title");
-	const last = kinds.lastIndexOf("title");
-	if (first < 0) return [0, isTitleOfSideWords(words) ? words.length : 0];
-
-	const label = kinds.indexOf("role", last);
-	// What stands in one part with the title belongs to it: "Medley 1 - Kick".
-	if (label > last) return [0, partBetween(words, last + 1, label) ?? last + 1];
-	const role = kinds.indexOf("role");
-	if (role < 0 || role > first) return [0, words.length];
-	// "Lead Night Drive 2" is the second lead.
-	const counts = /^\d$/.test(words.at(-1)?.key ?? "") ? 1 : 0;
-	return [partBetween(words, role + 1, first) ?? first, words.length - counts];
+	return isWordOfItsOwn && /^(?:\d{1,3}|0\d+|\d+\.\d|\d+ \d\d|\d+[a-z])$/.test(first.key);
 }
 
 /** "Volver sin click" is the song "Volver", but "Original Sin" and "Say No" are titles. */
@@ -106,19 +86,6 @@ export function kindsOfWords(words: readonly NameWord[]): WordKind[] {
 		const joinsNext = WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key);
 		return joinsNext && next && !next.opensPart && wordKind(next.key) !== "title" ? "side" : wordKind(key);
 	});
-}
-
-function partBetween(words: readonly NameWord[], from: number, to: number): number | null {
-	const index = words.findIndex((word, at) => at >= from && at <= to && word.opensPart);
-	return index < 0 ? null : index;
-}
-
-/** "Intro" and "Solo" are titles; "Take 3" and "Audio 1" are not. */
-function isTitleOfSideWords(words: readonly NameWord[]): boolean {
-	const keys = words.map(({ key }) => key);
-	if (classifyStemRole(keys.join(" ")).confidence === "high") return false;
-	const counts = keys.some((key) => CONTAINER_WORDS.has(key) || /^\d/.test(key));
-	return !counts || keys.some((key) => SECTION_WORDS.has(key));
 }
 
 /** Titles are compared without blanks: "NightDrive" is "Night Drive". */

@@ -104,6 +104,10 @@ const ADDED = /(?<=(?:playback|karaoke|instrumental)[\s_]*)[+&](?=[\s_]*(\p{L}+)
 /** "Home-C-Drums" */
 const HYPHENED_KEY = /(?<=[^\s-]-)[A-H](?=-\S)/g;
 
+/** As in "NightDrive", "LVDry" and "Gtr2" */
+const BETWEEN_WORDS =
+	/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll}{2})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u;
+
 /** Takes the name of an audio file, an archive or a folder apart. */
 export function readWords(name: string): NameWords {
 	// Disks of Macs split umlauts.
@@ -140,9 +144,9 @@ export function readWords(name: string): NameWords {
 	)) {
 		let opensPart = /\n|(?:^|\s)[-–—]+\s|_|[([]/.test(text.slice(end, match.index)) && words.length > 0;
 		end = match.index;
-		for (const piece of match[0].split(
-			/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll}{2})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u,
-		)) {
+		// "04a Home" comes between the fourth and the fifth.
+		const isCount = match.index === 0 && /^\d{1,2}[a-z]$/.test(match[0]);
+		for (const piece of isCount ? [match[0]] : match[0].split(BETWEEN_WORDS)) {
 			words.push({ key: normalizeText(piece), start: end, end: end + piece.length, opensPart });
 			end += piece.length;
 			opensPart = false;

@@ -1,10 +1,9 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
+import { nameStem } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
-import { wordKind } from "../roles/stemVocabulary.ts";
+import { WITHOUT_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
-import { titlesWithStems } from "./sharedTitles.ts";
-import { type Stem, sharedWords } from "./stem.ts";
+import type { Stem } from "./stem.ts";
 
 /** Words that recur through an import, and whether they stand in the first half of the names. */
 type RecurringWords = Map<string, { comesFirst: boolean }>;
@@ -14,66 +13,38 @@ const NEARLY_ALL = 0.8;
 const FEW_SONGS = 3;
 
 /**
- * The band, the studio, "mastered", "Custom Backing Track": what nearly all names of an import say tells
- * neither its songs nor their stems apart. In the names of a single song it is the title.
+ * The band, the studio, "mastered", "Custom Backing Track": what nearly all names of an import say tells neither its
+ * songs nor their stems apart. Gives null where there is no such word, or a name would have no other.
  */
-export function withoutRecurringWords(stems: Stem[]): Stem[] {
-	const folderTitles = [...new Set(stems.flatMap(({ folder }) => folder.title ?? []))];
-	if (folderTitles.length > FEW_SONGS) {
-		const recurring = findRecurringWords(folderTitles);
-		for (const title of folderTitles) {
-			const own = withoutWords(title.words, recurring);
-			if (own.some(countsNothing)) title.words = own;
-		}
-	}
-
-	const recurring = findRecurringWords(stems.map(({ name }) => name));
-	const isOnlyTitle = (stem: Stem) => withoutWords(stem.name.words, recurring).length === 0;
-	if (recurring.size === 0 || stems.some(isOnlyTitle)) return stems;
-	const readOwnWords = () =>
-		stems.map((stem) => ({ ...stem, ...nameStem(stem.name, withoutWords(stem.name.words, recurring)) }));
+export function withoutRecurringWords(
+	stems: readonly Stem[],
+	kept: ReadonlySet<string> = new Set(),
+): Stem[] | null {
+	const isMusic = ({ name }: Stem) => roleOf(name.words).stemCategory !== "technical";
+	const recurring = findRecurringWords(stems.filter(isMusic).map(({ name }) => name));
+	for (const word of kept) recurring.delete(word);
+	const namesRole = ({ name }: Stem) => roleOf(withoutWords(name.words, recurring)).confidence === "high";
 	// "Home Playback" and "Sky Playback" have no other role.
-	if (readOwnWords().filter(namesRole).length * 2 <= stems.length) {
+	if (stems.filter(namesRole).length * 2 <= stems.length) {
 		for (const word of recurring.keys()) if (wordKind(word) !== "title") recurring.delete(word);
 	}
-	const songs = countSongs(readOwnWords());
-	if (songs <= FEW_SONGS) {
-		const opening = titleOpening(stems, songs);
-		// A single song may have its title behind the stems: "Kick - Home".
-		if (songs < 2 && opening.length === 0) return stems;
-		for (const word of opening) recurring.delete(word);
+	const names = stems.map(({ name }) => withoutWords(name.words, recurring));
+	if (recurring.size === 0 || names.some((words) => words.length === 0)) return null;
+	return stems.map((stem, index) => ({ ...stem, ...nameStem(stem.name, names[index] ?? []), song: null }));
+}
+
+/** The same for the titles of folders. */
+export function shortenFolderTitles(stems: readonly Stem[]): void {
+	const titles = [...new Set(stems.flatMap(({ folder }) => folder.title ?? []))];
+	const recurring = findRecurringWords(titles.length > FEW_SONGS ? titles : []);
+	for (const title of titles) {
+		const own = withoutWords(title.words, recurring);
+		if (own.some(canRecur)) title.words = own;
 	}
-	return readOwnWords();
 }
 
-/**
- * The words with which all titles begin. An artist is told from them by having a part of the name for itself,
- * or by standing in no folder's name.
- */
-function titleOpening(stems: readonly Stem[], songs: number): string[] {
-	const opening = sharedWords(stems);
-	const [first] = stems;
-	if (!first || songs < 2) return opening;
-	const { name, start, folder } = first;
-	if (name.words[start + opening.length]?.opensPart) return [];
-	if (stems.every((stem) => stem.folder.path === folder.path)) return opening;
-	const inFolder = new Set(folder.title?.words.map(({ key }) => key));
-	return opening.filter((word) => inFolder.has(word));
-}
-
-/** Several songs have several titles, or the same stems in several folders. */
-function countSongs(stems: readonly Stem[]): number {
-	const uses = [...groupBy(stems, nameKey).values()].map(
-		(alike) => new Set(alike.map(({ folder }) => folder.path)).size,
-	);
-	const titles = titlesWithStems(stems);
-	// A song with nearly all the files has its title in nearly all names, and leaves few to the others.
-	const titled = stems.filter((stem) => titles.has(titleKey(stem))).length;
-	return Math.max(titled > (1 - NEARLY_ALL) * stems.length ? titles.size : 0, ...uses);
-}
-
-function namesRole(stem: Stem): boolean {
-	return classifyStemRole(labelOf(stem)).confidence === "high";
+function roleOf(words: readonly NameWord[]) {
+	return classifyStemRole(words.map(({ key }) => key).join(" "));
 }
 
 function findRecurringWords(names: readonly { words: readonly NameWord[] }[]): RecurringWords {
@@ -83,7 +54,7 @@ function findRecurringWords(names: readonly { words: readonly NameWord[] }[]): R
 			comesFirst: index * 2 < words.length,
 		})),
 	);
-	const uses = groupBy(places.filter(countsNothing), ({ key }) => key);
+	const uses = groupBy(places.filter(canRecur), ({ key }) => key);
 	const isMost = (count: number, share: number) => count > share * names.length;
 	return new Map(
 		[...uses]
@@ -95,9 +66,9 @@ function findRecurringWords(names: readonly { words: readonly NameWord[] }[]): R
 	);
 }
 
-/** Short numbers count songs and stems: "Medley 2". */
-function countsNothing({ key }: { key: string }): boolean {
-	return /\D|\d{4}/.test(key);
+/** Short numbers count songs and stems: "Medley 2". And "ohne Klick" without its "ohne" is a click. */
+function canRecur({ key }: { key: string }): boolean {
+	return /\D|\d{4}/.test(key) && !WITHOUT_WORDS.includes(key);
 }
 
 /** Takes each word out once: "Drum Song" by the "Drum Kings" keeps its own. */

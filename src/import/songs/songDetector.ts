@@ -1,13 +1,12 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { withoutClickInside } from "../roles/clickInMusic.ts";
-import { hasTitle, labelOf, nameKey, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
+import { hasTitle, labelOf, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
-import { withoutRecurringWords } from "./recurringWords.ts";
-import { titlesWithStems } from "./sharedTitles.ts";
+import { shortenFolderTitles } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
-import { nameByFolder, nameSongs } from "./songsOfFolder.ts";
+import { findSongs } from "./songsOfFolder.ts";
 import { type WrittenTitle, writeTitles } from "./songTitles.ts";
 import { areEquallyLong, isTechnical, isWhole, type Stem } from "./stem.ts";
 
@@ -53,39 +52,21 @@ export function detectSongs(
 		files.map(({ path }) => path),
 		archives,
 	);
-	const stems = withoutRecurringWords(
-		songFolders.map((folder, index) => {
-			const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
-			// "Playbacks mit Klick/Home" is a playback.
-			const sortedBy = withoutClickInside(folder.sortedBy);
-			return {
-				...readStemName(fileNameOf(path)),
-				folder: { ...folder, sortedBy: sortedBy ?? folder.sortedBy },
-				isAmongClicks: sortedBy !== null,
-				seconds,
-				bytes,
-				song: null,
-			};
-		}),
-	);
-	const folders = groupBy(stems, (stem) => stem.folder.path);
-	const namesakes = groupBy(stems, nameKey);
-	for (const inFolder of folders.values()) {
-		const music = inFolder.filter((stem) => !isTechnical(stem));
-		const isOneSong = areEquallyLong(music);
-		// A name that other songs have too is a stem, however odd it is; beside real stems one other is enough.
-		const hasStems = isOneSong || music.filter((stem) => !hasTitle(stem)).length * 4 >= music.length;
-		const isStem = (stem: Stem) => {
-			const alike = namesakes.get(nameKey(stem)) ?? [];
-			// One song may lie in the folders of several evenings.
-			const isSong = !isOneSong && areEquallyLong(alike);
-			return !isSong && new Set(alike.map(({ folder }) => folder.path)).size > (hasStems ? 1 : 2);
+	const named = songFolders.map((folder, index): Stem => {
+		const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
+		// "Playbacks mit Klick/Home" is a playback.
+		const sortedBy = withoutClickInside(folder.sortedBy);
+		return {
+			...readStemName(fileNameOf(path)),
+			folder: { ...folder, sortedBy: sortedBy ?? folder.sortedBy },
+			isAmongClicks: sortedBy !== null,
+			seconds,
+			bytes,
+			song: null,
 		};
-		for (const stem of inFolder.filter(isStem)) stem.to = stem.from = stem.start;
-		const below = [...folders.keys()].filter((path) => path.startsWith(`${inFolder[0]?.folder.path}/`));
-		nameSongs(inFolder, below.length > 1);
-	}
-	joinOddFolders([...folders.values()]);
+	});
+	shortenFolderTitles(named);
+	const stems = findSongs(named);
 	findSongsInClickFolders(stems);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
 	const tempos = new Map(
@@ -116,16 +97,6 @@ function sharedTempo(stems: readonly Stem[]): number | null {
 	const [first = "", ...others] = stems.map((stem) => ` ${labelOf(stem)} `);
 	const tempo = / (?:[6-9]\d|1\d\d) /.exec(first)?.[0];
 	return tempo && others.length > 0 && others.every((label) => label.includes(tempo)) ? Number(tempo) : null;
-}
-
-/** Where all other folders hold one song each, so does one whose stems are called "Anna" and "U87". */
-function joinOddFolders(folders: readonly Stem[][]): void {
-	const split = folders.filter((stems) => new Set(stems.flatMap(({ song }) => song ?? [])).size > 1);
-	if (split.length * 2 > folders.length) return;
-	for (const stems of split) {
-		const music = stems.filter((stem) => !isTechnical(stem));
-		if (titlesWithStems(music).size < 2 && areEquallyLong(music)) nameByFolder(stems);
-	}
 }
 
 /** "Klicks/Home" is the song itself, unless most music, or that of this song, lies elsewhere. */

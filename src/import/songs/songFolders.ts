@@ -2,7 +2,7 @@ import { groupBy } from "../../core/groupBy.ts";
 import { keyOf, kindsOfWords, startsWithNumber } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS, type WordKind } from "../roles/stemVocabulary.ts";
-import { type NameWord, readWords } from "./nameWords.ts";
+import { type NameWord, type NameWords, readWords } from "./nameWords.ts";
 import type { SongTitle } from "./songTitles.ts";
 
 /** An extracted archive; its top-level files lie in a folder that is not named after it. */
@@ -94,7 +94,7 @@ export function findSongFolders(
 		if (PLACES.some((place) => place.test(path))) return { path, title: null, sortedBy: "" };
 		const folderName = fileNameOf(path);
 		const name = readWords(folderName);
-		const ownWords = () => (oddSongs.has(path) ? [...name.words] : withoutContainerWords(name.words));
+		const ownWords = () => (oddSongs.has(path) ? [...name.words] : withoutContainerWords(name));
 		const words = sortingFolders.has(path) ? [] : ownWords();
 		const number = (startsWithNumber(words, name) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number, version: 0 }, sortedBy: "" };
@@ -151,7 +151,7 @@ function kindsIn(path: string): Set<WordKind> {
 }
 
 /** "Night Drive Stems 2" is "Night Drive"; nothing is left of "Stems" and "Lead Vocals". */
-function withoutContainerWords(words: readonly NameWord[]): NameWord[] {
+function withoutContainerWords({ text, words }: NameWords): NameWord[] {
 	const isNumber = (word: NameWord | undefined) => /^\d{1,3}$/.test(word?.key ?? "");
 	const isContainer = (word: NameWord | undefined) => CONTAINER_WORDS.has(word?.key ?? "");
 	const sortsFiles = (word: NameWord) =>
@@ -164,6 +164,8 @@ function withoutContainerWords(words: readonly NameWord[]): NameWord[] {
 	const part = title.findIndex((word) => word.opensPart);
 	const [first, ...counts] = title.slice(0, part);
 	const opensTitle = isContainer(first) || COUNTED_WORDS.has(first?.key ?? "");
-	if (opensTitle && counts.every(sortsFiles)) title.splice(0, part);
+	// "Nr. 3 (Reprise)" has no other title.
+	const isInBrackets = text.slice(0, title[part]?.start).trimEnd().endsWith("(");
+	if (opensTitle && counts.every(sortsFiles) && !isInBrackets) title.splice(0, part);
 	return title;
 }

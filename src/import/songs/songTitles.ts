@@ -42,7 +42,10 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 		const isTitle = !isInBrackets(title, own) && (own.some(hasTitleWord) || titles.size > 3);
 		const words = isTitle ? own.flat() : [...title.words];
 		const bpm = numbersAreTempos && endsWithTempo(title) ? words.pop() : undefined;
-		if (title.number && !numbersCount && !isTrackNumber(title)) words.unshift(title.number);
+		const { number } = title;
+		// "Nr. 3 (Reprise)" has no other title.
+		if (number && isInBrackets(title, [title.words])) words.unshift({ ...number, start: 0 });
+		else if (number && !numbersCount && !isTrackNumber(title)) words.unshift(number);
 		return {
 			text: writeTitle(title.name, words),
 			fact: "",
@@ -96,6 +99,6 @@ function endsWithTempo({ words }: SongTitle): boolean {
 function isTrackNumber({ name, number, words }: SongTitle): boolean {
 	if (!number) return false;
 	return (
-		/^0|[. ]/.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
+		/^0|[. a-z]/.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
 	);
 }

@@ -1,190 +1,90 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { hasTitle, keyOf, labelOf, nameKey, nameStem, titleKey } from "../roles/stemNames.ts";
-import { CONTAINER_WORDS, COUNTED_WORDS } from "../roles/stemVocabulary.ts";
-import { findSongsByLength, findSongsOfClicks } from "./filesOfSongs.ts";
-import { type NameWord, writeTitle } from "./nameWords.ts";
-import {
-	extendTitles,
-	findKnownTitles,
-	findTitlesAtEnd,
-	findTitlesOfSideWords,
-	isShortFor,
-	titlesWithStems,
-} from "./sharedTitles.ts";
+import { hasTitle, keyOf, titleKey } from "../roles/stemNames.ts";
+import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { writeTitle } from "./nameWords.ts";
+import { withoutRecurringWords } from "./recurringWords.ts";
+import { countEnds, findSharedNames, readFolder } from "./songReadings.ts";
 import type { SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
-import {
-	areBouncedTogether,
-	areEquallyLong,
-	groupByLength,
-	haveOwnLengths,
-	isClick,
-	isTechnical,
-	isWhole,
-	kindOf,
-	type Stem,
-	takeNumberForTitle,
-	takeWholeName,
-} from "./stem.ts";
+import { areEquallyLong, isTechnical, isWhole, type Stem } from "./stem.ts";
 
-/** Names the song of every stem of one folder, which may hold folders of songs, too. */
-export function nameSongs(stems: readonly Stem[], holdsSongFolders: boolean): void {
-	countVoices(stems);
-	takeNumbersForTitles(stems);
-	joinSides(stems);
-	keepTitlesWhole(stems);
-	findSongsOfClicks(stems);
-	findSongsByLength(stems);
-	extendTitles(stems);
-	findKnownTitles(stems);
+/** A band that stands in all titles leaves no fewer doubts than a song. */
+const BAND = 1;
 
-	const music = stems.filter((stem) => !isTechnical(stem));
-	if (music.length === 0) return;
-	if (areTracksOfDisc(music)) music.forEach(takeWholeName);
-	const songs = titlesWithStems(music);
-	const inSongs = music.filter((stem) => songs.has(titleKey(stem)));
-	const others = music.filter((stem) => !songs.has(titleKey(stem)));
-	const alike = filesOfOneKind(others);
-	const isMost = (part: readonly Stem[]) => part.length * 2 > music.length;
-	const oneTitle = music.every(hasTitle) && new Set(music.map(titleKey)).size === 1;
-	// What else a song's own folder holds is a stem with an odd or misspelled name.
-	const isSongFolder =
-		songs.size === 1 && songs.has(keyOf(stems[0]?.folder.title?.words ?? [])) && isMost(inSongs);
-	// Beside the folders of songs lie finished ones, whatever they are called.
-	const areFinished = holdsSongFolders && !areEquallyLong(music);
-	// Odd instruments look like titles, so a folder of songs must show most of its files to be one.
-	if (!areFinished && (isSongFolder || !(oneTitle || isMost([...inSongs, ...alike])))) {
-		nameByFolder(stems);
-		return;
-	}
+/** Names the song of every stem, and leaves out of their names what tells neither songs nor stems apart. */
+export function findSongs(stems: Stem[]): Stem[] {
+	const doubt = nameFolders(stems);
+	const withoutBand = withoutRecurringWords(stems);
+	if (!withoutBand) return stems;
+	const fewerDoubts = doubt - nameFolders(withoutBand) > BAND;
+	// In the names of a single song it is the title.
+	if (fewerDoubts && new Set(withoutBand.flatMap(({ song }) => song ?? [])).size > 1) return withoutBand;
 
-	// "Home (Instrumental)" and "Sky (Instrumental)"
-	const sayTheSame = haveOwnLengths(alike) || alike.every(isWhole) || new Set(alike.map(labelOf)).size === 1;
-	if (areFinished || (alike.length > inSongs.length && sayTheSame)) nameFinishedSongs(others);
-	nameByFiles(stems);
+	const inTitles = new Set(stems.flatMap(({ song }) => firstPart(song)));
+	const shortened = withoutRecurringWords(stems, inTitles);
+	if (!shortened) return stems;
+	nameFolders(shortened);
+	return shortened;
 }
 
-/**
- * "Track 01", "AudioTrack 02" and "03" are songs where each has a length of its own, and stems where they share one.
- * "Audio 1" is always a stem.
- */
-function areTracksOfDisc(music: readonly Stem[]): boolean {
-	const isNumber = ({ key }: NameWord) => /^\d+$/.test(key);
-	const isCounted = ({ key }: NameWord) => COUNTED_WORDS.has(key);
-	const isAudio = ({ key }: NameWord) => CONTAINER_WORDS.has(key);
-	const isTrack = ({ name: { words } }: Stem) =>
-		words.every((word) => isNumber(word) || isCounted(word) || isAudio(word)) &&
-		(words.some(isCounted) || words.every(isNumber));
-	return music.length > 2 && music.every(isTrack) && groupByLength(music).length * 4 > music.length * 3;
+function firstPart(title: SongTitle | null): string[] {
+	const words = title?.words ?? [];
+	const end = words.findIndex((word, index) => index > 0 && word.opensPart);
+	return words.slice(0, end < 0 ? words.length : end).map(({ key }) => key);
 }
 
-/** "Piano Man" is a title, unless "Man" has other stems, or other songs a piano. */
-function keepTitlesWhole(stems: readonly Stem[]): void {
-	const isBehindDash = ({ name, from }: Stem) =>
-		/[-–—_]\s*$/.test(name.text.slice(0, name.words[from]?.start));
-	const behindStems = stems.filter((stem) => stem.from > stem.start && !isBehindDash(stem));
-	const names = new Set(stems.map(nameKey));
-	const titles = groupBy(stems, titleKey);
-	const labels = groupBy(behindStems, labelOf);
-	const isTitle = (stem: Stem) => {
-		const [name, title] = [nameKey(stem), titleKey(stem)];
-		const namesakes = titles.get(title) ?? [];
-		// "Piano Man" and "Tambourine Man" among others
-		const areSongs = haveOwnLengths(namesakes) && namesakes.length * 2 <= stems.length;
-		const alike = [...(areSongs ? [] : namesakes), ...(labels.get(labelOf(stem)) ?? [])];
-		const isKnown = names.has(title) || title === keyOf(stem.folder.title?.words ?? []);
-		return !isKnown && alike.every((other) => nameKey(other) === name) && !isClickOfSong(stem, stems);
+/** Gives what remains to be doubted. */
+function nameFolders(stems: readonly Stem[]): number {
+	const folders = groupBy(stems, (stem) => stem.folder.path);
+	const holdsInstruments = (inFolder: Stem[]) =>
+		inFolder.some((stem) => !isTechnical(stem) && !isWhole(stem));
+	const names = {
+		ends: countEnds(stems),
+		sharedNames: findSharedNames(stems),
+		isAmongStems: [...folders.values()].filter(holdsInstruments).length * 2 > folders.size,
 	};
-	behindStems.filter(isTitle).forEach(takeWholeName);
-}
-
-/** A click is as long as its song; "Click Boom" has a length of its own. */
-function isClickOfSong(stem: Stem, stems: readonly Stem[]): boolean {
-	return isClick(stem) && stems.some((other) => other !== stem && areBouncedTogether([stem, other]));
+	const doubts = [...folders].map(([path, inFolder]) => {
+		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
+		countVoices(inFolder);
+		const { places, doubt } = readFolder(inFolder, names, below.length > 1);
+		for (const { stem, start, from, to } of places) Object.assign(stem, { start, from, to });
+		nameSongs(inFolder);
+		return doubt;
+	});
+	return doubts.reduce((sum, doubt) => sum + doubt, 0);
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */
 function countVoices(stems: readonly Stem[]): void {
-	const numbered = stems.filter((stem) => stem.start === 1);
-	if (numbered.length * 2 <= stems.length) return;
+	if (stems.filter(({ start }) => start === 1).length * 2 <= stems.length) return;
 	const isVoice = ({ name: { words } }: Stem) => words.length === 2 && words[1]?.key === "stimme";
-	for (const stem of stems.filter(isVoice)) Object.assign(stem, { start: 1, from: 1, to: 1 });
+	for (const stem of stems.filter(isVoice)) stem.start = 1;
 }
 
-/** Songs may go by number alone: "04. Adlibs", "04. Bass", "05. Bass". */
-function takeNumbersForTitles(stems: readonly Stem[]): void {
-	const counted = stems.filter((stem) => !hasTitle(stem) && stem.start === 1);
-	const byNumber = counted.map((stem) => ({ ...stem, start: 0, from: 0, to: 1 }));
-	if (counted.length * 2 <= stems.length || titlesWithStems(byNumber).size < 2) return;
-	counted.forEach(takeNumberForTitle);
-}
-
-/** "Home.L" and "Home.R" are the song "Home". */
-function joinSides(stems: readonly Stem[]): void {
-	const isSide = ({ name: { words } }: Stem) => words.length > 1 && /^[lr]$/.test(words.at(-1)?.key ?? "");
-	for (const sides of groupBy(stems.filter(isSide), (stem) => nameKey(stem).slice(0, -1)).values()) {
-		const areOther = sides.some(({ seconds }) => seconds > 0) && !areEquallyLong(sides);
-		if (areOther || new Set(sides.map(nameKey)).size < 2) continue;
-		for (const stem of sides) Object.assign(stem, nameStem(stem.name, stem.name.words.slice(0, -1)));
-	}
-}
-
-/** One file for each of several songs: finished mixes, or nothing but playbacks. */
-function filesOfOneKind(stems: readonly Stem[]): Stem[] {
-	const titled = stems.filter(hasTitle);
-	// "Walking Bass" beside "Piano Man"
-	const kinds = haveOwnLengths(titled) ? [titled] : [...groupBy(titled, kindOf).values()];
-	const most = kinds.sort((a, b) => b.length - a.length)[0] ?? [];
-	return new Set(most.map(titleKey)).size > 1 ? most : [];
-}
-
-/** Among finished songs a title may sound like a stem: "Major Tom", "Kids", "Original Sin", "Ride Playback". */
-function nameFinishedSongs(songs: readonly Stem[]): void {
-	const titled = songs.filter(hasTitle);
-	const usual =
-		[...groupBy(titled, labelOf)].find(([, alike]) => alike.length * 2 > titled.length)?.[0] ?? "";
-	const isTitled = (stem: Stem) =>
-		labelOf(stem) === usual || (hasTitle(stem) && stem.from === stem.start && isWhole(stem));
-	for (const stem of songs.filter((song) => !isTitled(song))) {
-		const name = labelOf({ ...stem, from: stem.start, to: stem.start });
-		takeWholeName(stem);
-		if (usual && name.endsWith(` ${usual}`)) stem.to -= usual.split(" ").length;
-	}
-}
-
-export function nameByFolder(stems: readonly Stem[]): void {
-	const song = stems[0]?.folder.title ?? null;
-	for (const stem of stems) {
-		stem.song = song;
-		// What looked like a title is part of the stem's name.
-		if (!song || titleKey(stem) !== keyOf(song.words)) stem.from = stem.to = stem.start;
-	}
-}
-
-function nameByFiles(stems: readonly Stem[]): void {
-	const titled = stems.filter(hasTitle);
-	const titlesComeLast = titled.filter((stem) => stem.from > stem.start).length * 2 > titled.length;
-	if (titlesComeLast) findTitlesAtEnd(stems);
-	const titlesComeFirst = titled.filter((stem) => stem.from === stem.start).length * 2 > titled.length;
-	if (titlesComeFirst && new Set(titled.map(titleKey)).size > 1) {
-		findTitlesOfSideWords(stems.filter((stem) => !hasTitle(stem)));
-		findKnownTitles(stems);
-	}
-	const untitled = stems.filter((stem) => !hasTitle(stem) && !isTechnical(stem));
-	const areAmongSongs = new Set(stems.filter(hasTitle).map(titleKey)).size > 1;
-	// "505" and "Strings" are songs, too.
-	if (areAmongSongs && haveOwnLengths(untitled)) untitled.forEach(takeWholeName);
+function nameSongs(stems: readonly Stem[]): void {
+	joinSections(stems);
+	const folderTitle = stems[0]?.folder.title ?? null;
 	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()].flatMap((song) =>
 		splitVersions(song, song.length === stems.length).map((files, version) => ({ files, version })),
 	);
-	const folderTitle = stems[0]?.folder.title ?? null;
 	for (const { files, version } of songs) {
 		const isFolder = songs.length === 1 && folderTitle && isNamedAfter(files, folderTitle);
 		const title = isFolder ? folderTitle : commonTitle(files, version);
 		for (const stem of files) stem.song = title;
 	}
-	const onlySong = songs.length === 1 ? (songs[0]?.files[0]?.song ?? null) : null;
-	for (const stem of stems) stem.song ??= onlySong ?? (isTechnical(stem) ? null : folderTitle);
+	const [first, ...others] = songs;
+	const belongsToNone = (stem: Stem) => isTechnical(stem) && (others.length > 0 || stems.every(isTechnical));
+	const onlySong = (others.length === 0 && first?.files[0]?.song) || folderTitle;
+	for (const stem of stems) if (!hasTitle(stem)) stem.song = belongsToNone(stem) ? null : onlySong;
+}
+
+/** "Intro Pad" is a stem of the only song beside it, when that is as long. */
+function joinSections(stems: readonly Stem[]): void {
+	const isSection = ({ name, from, to }: Stem) =>
+		name.words.slice(from, to).every(({ key }) => SECTION_WORDS.has(key));
+	const titles = new Set(stems.filter((stem) => !isSection(stem)).map(titleKey));
+	if (titles.size !== 1 || !areEquallyLong(stems)) return;
+	for (const stem of stems.filter(isSection)) stem.from = stem.to = stem.start;
 }
 
 /** "NIGHTDRIVE", "ND" or "Ann Ode - Night Drive" in the folder "Night Drive". */
@@ -196,6 +96,15 @@ function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
 			words.some((_, index) => keyOf(words.slice(index)) === folderKey) || isShortFor(keyOf(words), title)
 		);
 	});
+}
+
+/** "ND" for "Night Drive", "WF" for "Wildfire", "LMI" for "Let Me In (Live)". */
+function isShortFor(key: string, { words }: SongTitle): boolean {
+	const initials = words.map((word) => word.key[0]).join("");
+	return (
+		key === initials ||
+		(/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(keyOf(words)))
+	);
 }
 
 /** The spelling that most stems use. */

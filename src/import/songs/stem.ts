@@ -15,31 +15,22 @@ export interface Stem extends StemName {
 	song: SongTitle | null;
 }
 
-/** The stems of one song are bounced together; whole songs are hardly ever that close. */
+/** The stems of one song are equally long; whole songs are hardly ever that close. */
 const SAME_LENGTH_SECONDS = 1;
-const BOUNCED_TOGETHER_SECONDS = 0.02;
 
-/** Compressed files tell no length, but those of one length are equally large. */
-const BYTES_PER_SECOND = 16_000;
-
+/**
+ * Compressed files tell no length, but those of one length are equally large: one by 0.5 % larger is as far from them
+ * as a song by a second longer.
+ */
 function lengthOf({ seconds, bytes }: Stem): number {
-	return seconds || bytes / BYTES_PER_SECOND;
+	return seconds || (bytes && 200 * Math.log(bytes));
 }
 
 /** Of several; a single file is as long as no other. */
 export function areEquallyLong(stems: readonly Stem[]): boolean {
-	return haveLengthsWithin(stems, SAME_LENGTH_SECONDS);
-}
-
-/** For two files: among many songs, some are nearly as long as others by chance. */
-export function areBouncedTogether(stems: readonly Stem[]): boolean {
-	return haveLengthsWithin(stems, BOUNCED_TOGETHER_SECONDS);
-}
-
-function haveLengthsWithin(stems: readonly Stem[], seconds: number): boolean {
 	const lengths = stems.map(lengthOf);
 	const shortest = Math.min(...lengths);
-	return stems.length > 1 && shortest > 0 && Math.max(...lengths) - shortest < seconds;
+	return stems.length > 1 && shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
 }
 
 /** The stems in groups of one length. */
@@ -53,49 +44,11 @@ export function groupByLength(stems: readonly Stem[]): Stem[][] {
 	return groups;
 }
 
-export function haveOwnLengths(stems: readonly Stem[]): boolean {
-	return stems.length > 0 && groupByLength(stems).length === stems.length;
-}
-
 export function isTechnical(stem: Stem): boolean {
 	return classifyStemRole(labelOf(stem)).stemCategory === "technical";
 }
 
-export function isClick(stem: Stem): boolean {
-	return classifyStemRole(labelOf(stem)).technicalRole === "click";
-}
-
-export function isTechnicalWord(word: string): boolean {
-	return classifyStemRole(word).stemCategory === "technical";
-}
-
+/** Finished mixes and playbacks, and what names no stem. */
 export function isWhole(stem: Stem): boolean {
-	return kindOf(stem) === "whole";
-}
-
-/** The role in the label; finished mixes and playbacks count as one kind. */
-export function kindOf(stem: Stem): string {
-	const found = classifyStemRole(labelOf(stem));
-	return isWholeSong(found) ? "whole" : found.role;
-}
-
-export function takeWholeName(stem: Stem): void {
-	Object.assign(stem, { from: stem.start, to: stem.name.words.length });
-}
-
-/** The words that all names begin with; each keeps one of its own. */
-export function sharedWords(stems: readonly Stem[]): string[] {
-	const [first = [], ...others] = stems.map(({ name, start }) =>
-		name.words.slice(start).map(({ key }) => key),
-	);
-	const end = first.findIndex(
-		(word, index) =>
-			index === first.length - 1 ||
-			others.some((words) => words[index] !== word || index === words.length - 1),
-	);
-	return first.slice(0, Math.max(0, end));
-}
-
-export function takeNumberForTitle(stem: Stem): void {
-	Object.assign(stem, { start: 0, from: 0, to: 1 });
+	return isWholeSong(classifyStemRole(labelOf(stem)));
 }

@@ -1,0 +1,324 @@
+import { groupBy } from "../../core/groupBy.ts";
+import { remembered } from "../remembered.ts";
+import { keyOf, nameKey, numberOf } from "../roles/stemNames.ts";
+import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
+import { CONTAINER_WORDS, SECTION_WORDS, WITHOUT_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import type { NameWord } from "./nameWords.ts";
+import { areEquallyLong, groupByLength, isTechnical, type Stem } from "./stem.ts";
+
+/**
+ * How much a person would doubt what a reading claims; the reading with the fewest doubts is right. The small ones only
+ * settle where a title ends, and hardly bear a change.
+ */
+const DOUBTS = {
+	/** For each song, and for a click or timecode without one */
+	song: 1,
+	/** For each, so that a title holds no more than what the names of its song share */
+	titleWord: 0.15,
+	/** "Strings", "Track 3" or "Home - Growl" */
+	oddTitle: 0.5,
+	/** "Growl - Home", or only the number before a name */
+	titleElsewhere: 0.1,
+	/** "Home Growl" */
+	noDash: 0.2,
+	/** In the name of a stem, for each word that is in no list */
+	oddWord: 1,
+	noInstrument: 0.5,
+	/** A file with another length or number than its song, or a title that ends beside the dash */
+	misfit: 2,
+};
+
+/** So many jingles or dances may have one length, though no song has them as stems. */
+const MOST_CUT_ALIKE = 4;
+
+/** The words from `from` to `to` of a name as its title, and what speaks against that. */
+interface Place {
+	stem: Stem;
+	start: number;
+	from: number;
+	to: number;
+	key: string;
+	label: Label;
+	/** Whether a dash or bracket stands between title and stem. */
+	isParted: boolean;
+	/** For what the label holds besides instruments. */
+	oddity: number;
+	doubt: number;
+}
+
+export interface Reading {
+	places: readonly Place[];
+	doubt: number;
+}
+
+/** What the files of a folder tell together. */
+interface Folder {
+	stems: readonly Stem[];
+	titleKey: string;
+	names: ReadonlySet<string>;
+	/** Files of one length have the same number here. */
+	lengths: ReadonlyMap<Stem, number>;
+	/** "01 Kick" and "02 Kick" are songs where each number comes with several files. */
+	numbersCountSongs: boolean;
+	/** How many names of the import begin or end with the same words. */
+	ends: ReadonlyMap<string, number>;
+	/** "Kids/Music" and "Teens/Music" are called after their folders. */
+	sharedNames: ReadonlySet<string>;
+	/** Whether most folders hold instruments. */
+	isAmongStems: boolean;
+}
+
+/** Reads the files of a folder as one song, and as the songs that their names tell. */
+export function readFolder(
+	stems: readonly Stem[],
+	names: Pick<Folder, "ends" | "sharedNames" | "isAmongStems">,
+	holdsSongFolders: boolean,
+): Reading {
+	const numbered = stems.filter((stem) => stem.start === 1);
+	const folder: Folder = {
+		stems,
+		titleKey: keyOf(stems[0]?.folder.title?.words ?? []),
+		names: new Set(stems.map(nameKey)),
+		lengths: new Map(
+			groupByLength(stems).flatMap((group, index) => group.map((stem) => [stem, index] as const)),
+		),
+		numbersCountSongs: new Set(numbered.map(numberOf)).size * 2 <= numbered.length,
+		...names,
+	};
+	const songs = readAsSongs(folder);
+	// Beside the folders of songs lie finished ones, whatever they are called.
+	if (stems.every(isTechnical) || (holdsSongFolders && !areEquallyLong(stems))) return songs;
+	const song = readAsOne(folder);
+	return song.doubt <= songs.doubt ? song : songs;
+}
+
+function readAsOne(folder: Folder): Reading {
+	const { stems, titleKey } = folder;
+	const titles = stems.flatMap((stem) => placesIn(stem, folder));
+	const titled = new Map(titles.filter(({ key }) => key === titleKey).map((place) => [place.stem, place]));
+	const places = stems.map((stem) => titled.get(stem) ?? placeTitle(stem, stem.start, stem.start, folder));
+	const music = places.filter(({ label }) => !label.isTechnical);
+	// Among instruments an odd name is less odd.
+	const oddness = 1.5 - music.filter(({ label }) => isInstrument(label)).length / music.length;
+	// "Strings" and "Harmony" are songs where each has a click. A single one may be the song's playback.
+	const clicks = titles.filter(({ key, label }) => label.isTechnical && folder.names.has(key));
+	const songs = new Set(clicks.map(({ key }) => key)).size;
+	return {
+		places,
+		doubt:
+			sumOf(asSong(places, folder, oddness)) +
+			(songs > 1 ? songs * DOUBTS.misfit : 0) +
+			(titleKey ? 0 : stems.length * DOUBTS.song),
+	};
+}
+
+/** At first each file is a song of its own. Then come the titles that take the most doubts away. */
+function readAsSongs(folder: Folder): Reading {
+	const { stems } = folder;
+	const titles = groupBy(
+		stems.flatMap((stem) => placesIn(stem, folder)),
+		({ key }) => key,
+	);
+	const found = new Map(
+		stems.map((stem) => {
+			const untitled = placeTitle(stem, stem.start, stem.start, folder);
+			const whole = placeTitle(stem, stem.start, stem.name.words.length, folder);
+			return [
+				stem,
+				untitled.label.isTechnical
+					? { ...untitled, doubt: untitled.oddity + DOUBTS.song }
+					: { ...whole, doubt: doubtSong([whole], folder) },
+			];
+		}),
+	);
+	const doubtOf = (stem: Stem) => found.get(stem)?.doubt ?? 0;
+	const judge = (key: string) => {
+		const isBetter = ({ stem, doubt }: Place) => doubt < doubtOf(stem);
+		const places = asSong((titles.get(key) ?? []).filter(isBetter), folder).filter(isBetter);
+		const doubt = doubtSong(places, folder);
+		const before = places.reduce((sum, { stem }) => sum + doubtOf(stem), 0);
+		return { key, places, doubt, gain: before - sumOf(places) - doubt };
+	};
+	let open = [...titles.keys()].map(judge);
+	for (;;) {
+		open = open.filter(({ gain }) => gain > 0.001).sort((a, b) => b.gain - a.gain);
+		const [first, ...others] = open;
+		if (!first) break;
+		// Those found since may have taken its files.
+		const { places, doubt, ...now } = judge(first.key);
+		if (now.gain < first.gain - 0.001) open = [{ places, doubt, ...now }, ...others];
+		else {
+			open = others;
+			for (const place of places) {
+				found.set(place.stem, { ...place, doubt: place.doubt + doubt / places.length });
+			}
+		}
+	}
+	const places = [...found.values()];
+	return { places, doubt: sumOf(places) };
+}
+
+/** All that could be the title in a name: its first words, its last ones, or the number before it. */
+function placesIn(stem: Stem, folder: Folder): Place[] {
+	const { start, name } = stem;
+	const { words } = name;
+	const spans = words.flatMap((word, index) => {
+		const end = index + 1;
+		// In the folder "99 Luftballons" the number belongs to the title.
+		const isNumbered = start === 1 && keyOf(words.slice(0, end)) === folder.titleKey;
+		const isNumber = index < start && folder.numbersCountSongs;
+		const withNumber = isNumbered || isNumber ? [[0, end]] : [];
+		if (index < start) return withNumber;
+		const rest = words.slice(end);
+		// "Home ohne Klick" is no click. But beside "Say No" is "Say No Click" its click.
+		const canEnd =
+			!(WITHOUT_WORDS.includes(word.key) && describeLabel(rest).isTechnical) ||
+			folder.names.has(keyOf(words.slice(start, end)));
+		// "Playback 2" is no stem of "2".
+		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest));
+		return [
+			...withNumber,
+			...(canEnd ? [[start, end]] : []),
+			...(canEnd && canFollow ? [[end, words.length]] : []),
+		];
+	});
+	return spans.map(([from = 0, to = 0]) => placeTitle(stem, from, to, folder));
+}
+
+function placeTitle(stem: Stem, from: number, to: number, { titleKey, ends }: Folder): Place {
+	const { words } = stem.name;
+	const start = Math.min(stem.start, from);
+	const key = keyOf(words.slice(from, to));
+	const rest = [...words.slice(start, from), ...words.slice(to)];
+	const label = describeLabel(rest);
+	const place = { stem, start, from, to, key, label, isParted: true, oddity: 0, doubt: 0 };
+	// "Home.L" and "Home.R" are the song "Home".
+	if (/^[lr]?$/.test(keyOf(rest))) return place;
+
+	// "Home Growl" and "Sky Growl"
+	const uses = key === "" ? 0 : (ends.get(keyOf(rest)) ?? 0);
+	const oddity = label.oddWords * DOUBTS.oddWord + (label.isNamed ? 0 : DOUBTS.noInstrument);
+	place.oddity = uses > 1 ? oddity / 2 : oddity;
+	if (key === "" || key === titleKey) return place;
+
+	const isNumber = from < stem.start;
+	const isBehind = from > start;
+	place.isParted = words[isBehind ? from : to]?.opensPart ?? true;
+	if (isNumber || isBehind) place.doubt += DOUBTS.titleElsewhere;
+	if (isNumber || place.isParted || (label.isNamed && uses > (isBehind ? 2 : 1))) return place;
+	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
+	place.doubt += others.some((word) => word.opensPart) ? DOUBTS.misfit : DOUBTS.noDash;
+	return place;
+}
+
+/** With the doubts about each as a file of one song, which has one length and one number. */
+function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] {
+	const { lengths, numbersCountSongs, isAmongStems } = folder;
+	const music = places.filter(({ label }) => !label.isTechnical);
+	// "Home" is as long as "Home", whatever "Home (Live)" is.
+	const called = music.filter(({ stem, key }) => key === nameKey(stem));
+	const length = mostOf(called.length > 0 ? called : music, ({ stem }) => lengths.get(stem));
+	const together = music.filter(({ stem }) => lengths.get(stem) === length).length;
+	const isAlone = together === 1 && music.length > 1 && called.length === 0;
+	const number = mostOf(music, ({ stem }) => numberOf(stem));
+	const isOneKind = new Set(music.map(({ label }) => label.kind)).size < 2;
+	const isLikely = isAmongStems || together > MOST_CUT_ALIKE || music.some(({ label }) => label.isNamed);
+	return places.map((place) => {
+		const { stem, key, label, isParted } = place;
+		const oddity = place.oddity * oddness;
+		if (label.isTechnical) return { ...place, doubt: place.doubt + oddity };
+		const isEquallyLong = lengths.get(stem) === length && !isAlone;
+		// Some studios cut the silence off their stems.
+		const isCut = isInstrument(label) && isParted && !isOneKind;
+		const isTold = isLikely || label.oddWords === 0 || key !== "";
+		const isSure = isTold && isEquallyLong && length !== undefined && together > 1 && isParted;
+		const misfits = Number(!isEquallyLong && !isCut) + Number(numbersCountSongs && numberOf(stem) !== number);
+		return { ...place, doubt: place.doubt + (isSure ? oddity / 4 : oddity) + misfits * DOUBTS.misfit };
+	});
+}
+
+function mostOf<Value>(places: readonly Place[], factOf: (place: Place) => Value): Value | undefined {
+	return [...groupBy(places, factOf)].sort(([, a], [, b]) => b.length - a.length)[0]?.[0];
+}
+
+/** The doubts about the title, and whether these files are stems. */
+function doubtSong(places: readonly Place[], folder: Folder): number {
+	const [first, ...others] = places;
+	if (!first) return 0;
+	const doubt = first.key === folder.titleKey ? 0 : doubtTitle(first, places.length, folder);
+	// "The Bass Line" is no bass of "The", where no other file is.
+	if (others.length === 0) {
+		if (folder.titleKey && folder.sharedNames.has(first.key)) return doubt + DOUBTS.misfit;
+		return first.doubt < DOUBTS.noDash ? doubt : doubt + DOUBTS.oddTitle;
+	}
+	// "Home (Live)" and "Home (Remix)" are no stems of "Home".
+	const isTold =
+		places.length > MOST_CUT_ALIKE ||
+		places.every(({ label, isParted }) => label.oddWords > 0 && isParted) ||
+		// "Home.L" and "Home.R"
+		places.every(({ stem, key, oddity }) => oddity === 0 && key !== nameKey(stem));
+	const areStems =
+		places.some(({ label }) => label.isNamed) ||
+		(isTold && new Set(places.map(({ stem }) => folder.lengths.get(stem) ?? nameKey(stem))).size === 1);
+	return areStems ? doubt : doubt + others.length * DOUBTS.misfit;
+}
+
+function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, { ends }: Folder): number {
+	const words = name.words.slice(from, to);
+	const dashes = words.filter((word, index) => index > 0 && word.opensPart).length;
+	const doubt = DOUBTS.song + words.length * DOUBTS.titleWord + dashes * DOUBTS.oddTitle;
+	// "Home Click" is the click of "Home".
+	if (words.length > 1 && describeLabel(words.slice(-1)).isTechnical) return doubt + DOUBTS.song;
+	if (words.some(({ key }) => wordKind(key) === "title" || SECTION_WORDS.has(key))) return doubt;
+	// "Strings (Playback)" is no stem of "Playback", when others have a playback, too.
+	return doubt + ((ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
+}
+
+function sumOf(places: readonly Place[]): number {
+	return places.reduce((sum, { doubt }) => sum + doubt, 0);
+}
+
+/** Among the names of an import. */
+export function countEnds(stems: readonly Stem[]): Map<string, number> {
+	const names = [...groupBy(stems, nameKey).values()].flatMap(([stem]) => stem ?? []);
+	const ends = names.flatMap(({ name: { words }, start }) => [
+		...new Set(
+			words.flatMap((_, at) => (at > start ? [keyOf(words.slice(at)), keyOf(words.slice(start, at))] : [])),
+		),
+	]);
+	return new Map([...groupBy(ends, (end) => end)].map(([end, all]) => [end, all.length]));
+}
+
+/** The names of files in several folders that are not the same song twice. */
+export function findSharedNames(stems: readonly Stem[]): Set<string> {
+	const shared = [...groupBy(stems, nameKey)].filter(
+		([, alike]) => new Set(alike.map(({ folder }) => folder.path)).size > 1 && !areEquallyLong(alike),
+	);
+	return new Set(shared.map(([name]) => name));
+}
+
+/** What a name says besides the title. */
+interface Label {
+	isNamed: boolean;
+	isTechnical: boolean;
+	/** The role; finished mixes and playbacks count as one. */
+	kind: string;
+	/** How many of its words are in no list. */
+	oddWords: number;
+}
+
+function isInstrument({ isNamed, oddWords }: Label): boolean {
+	return isNamed && oddWords === 0;
+}
+
+const describeLabel = (words: readonly NameWord[]) => describe(words.map(({ key }) => key).join(" "));
+const describe = remembered((label: string): Label => {
+	const found = classifyStemRole(label);
+	const isOdd = (word: string) => wordKind(word) === "title" && !CONTAINER_WORDS.has(word);
+	return {
+		isNamed: found.confidence === "high",
+		isTechnical: found.stemCategory === "technical",
+		kind: isWholeSong(found) ? "whole" : found.role,
+		oddWords: label.split(" ").filter(isOdd).length,
+	};
+});
