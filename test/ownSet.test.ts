@@ -2,12 +2,25 @@ import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { tell, wordMessage } from "../src/core/messages.ts";
-import { createIdAllocator } from "../src/live-set/ids.ts";
+import { fitTrack } from "../src/live-set/fitTrack.ts";
+import { createIdAllocator, type IdSource } from "../src/live-set/ids.ts";
 import { downgradeAlsXmlToLive11 } from "../src/live-set/live11.ts";
 import { packAlsXml, readAlsXml } from "../src/live-set/setFile.ts";
-import { findTagBlock, findTagBlocks, readAttrInt, readAttrValue } from "../src/live-set/tagBlocks.ts";
+import {
+	findTagBlock,
+	findTagBlocks,
+	readAttrInt,
+	readAttrValue,
+	writeAttrValue,
+} from "../src/live-set/tagBlocks.ts";
 import { applyEdits } from "../src/live-set/textEdits.ts";
-import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.ts";
+import {
+	collectTopLevelTracks,
+	findTrackByName,
+	parseTrackId,
+	type TrackEntry,
+	type TrackType,
+} from "../src/live-set/tracks.ts";
 import { requests, type SessionRequest } from "../src/main/bridge.ts";
 import { registerSessionRequests } from "../src/main/requests/sessionRequests.ts";
 import { getBundledDefaultTemplateAssetPath } from "../src/templates/bundledDefaultTemplate.ts";
@@ -72,6 +85,22 @@ const fill = (request: Partial<SessionRequest>) =>
 
 const RISER = "Samples/Imported/Riser & Fall.wav";
 
+function makeRiser(allocId: IdSource): string {
+	const place = { name: "Riser", startBeat: 4, durationBeats: 8, durationSeconds: 4 };
+	const sample = {
+		path: "/gone/Riser.wav",
+		relativePath: RISER,
+		fileSize: 5,
+		lastModDate: 0,
+		sampleRate: 8000,
+	};
+	return rewriteClipXml(
+		readDonor("audio_clip_template.xml"),
+		{ ...place, ...sample, warped: false },
+		allocId,
+	);
+}
+
 /** The template with a user's own work: a sample, a rack, clips made by hand, automation on a lane, all frozen. */
 function makeOwnSet(): string {
 	const rack = `<DrumGroupDevice Id="0"><FileRef><RelativePathType Value="1" /><RelativePath Value="../Kicks/Kick.wav" />
@@ -85,19 +114,6 @@ function makeOwnSet(): string {
 		return found;
 	};
 	const clip = { name: "By hand", startBeat: 4, durationBeats: 8, notes: [] };
-	const riser = rewriteClipXml(
-		readDonor("audio_clip_template.xml"),
-		{
-			...{
-				...clip,
-				name: "Riser",
-				path: "/gone/Riser.wav",
-				relativePath: RISER,
-			},
-			...{ fileSize: 5, lastModDate: 0, durationSeconds: 4, sampleRate: 8000, warped: false },
-		},
-		allocId,
-	);
 	const lane = track("Drums 1");
 	const envelopes = ["Pan", "Volume"].map((parameter) => {
 		const pointeeId = readAttrInt(findTagBlock(lane.xml, parameter)?.content ?? "", "AutomationTarget", "Id");
@@ -105,7 +121,7 @@ function makeOwnSet(): string {
 		return buildAutomationEnvelopeXml({ pointeeId: pointeeId ?? 0, events, allocId });
 	});
 	const edited = applyEdits(xml, [
-		...[appendClips(track("MASTER"), [riser]) ?? []].flat(),
+		...[appendClips(track("MASTER"), [makeRiser(allocId)]) ?? []].flat(),
 		...envelopeEdits(lane.xml, envelopes, lane.start),
 		...["CONTROLS/AbleSet", "AUTO TUNE/KEY", "CLICK"].flatMap((path) =>
 			midiClipEdits(tracks, path, [clip], allocId),
@@ -161,6 +177,37 @@ test.each([
 	expect(new Set(scales.map((content) => content.replace(/\s+/g, " ")))).toEqual(
 		new Set([`<ScaleInformation> ${scale} </ScaleInformation>`]),
 	);
+});
+
+test("a group of the user's stays as it is above one of the same name, and audio on the lanes is named", async () => {
+	const tracks = collectTopLevelTracks(template);
+	const allocId = createIdAllocator(template);
+	const copy = (name: string, type: TrackType) =>
+		fitTrack(findTrackByName(tracks, name, type)?.xml ?? "", tracks, allocId);
+	const withRiser = (track: Pick<TrackEntry, "xml" | "start">) => [
+		appendClips(track, [makeRiser(allocId)]) ?? expect.fail("The track has no arrangement."),
+	];
+	const group = copy("DRUMS", "GroupTrack");
+	const lanes = ["Drums 1", "Drums 2"].map((name) => copy(name, "AudioTrack"));
+	const members = [
+		...lanes.map((xml) => applyEdits(xml, withRiser({ xml, start: 0 }))),
+		copy("CLICK", "MidiTrack"),
+	].map((xml) => writeAttrValue(xml, "TrackGroupId", parseTrackId(group, "GroupTrack") ?? 0));
+	const text = [writeAttrValue(group, "TrackGroupId", -1), ...members].join("");
+	const start = tracks[0]?.start ?? 0;
+	const lane = findTrackByName(tracks, "Bass 2") ?? expect.fail("The template has no such lane.");
+	const edited = applyEdits(template, [{ start, end: start, text }, ...withRiser(lane)]);
+	writeFileSync(ownSet, packAlsXml(edited));
+
+	const warning = wordMessage(tell("own_audio_gone", { tracks: "BASS/Bass 2" }), "en");
+	expect(await fill({})).toMatchObject({ totalWritten: 4, warnings: [warning] });
+	const filled = collectTopLevelTracks(readAlsXml(join(tour, "Tour.als")));
+	const firstClips = (name: string, clip: string) =>
+		filled
+			.filter((track) => track.name === name)
+			.flatMap(({ xml }) => readAttrValue(findTagBlock(xml, clip)?.content ?? "", "Name") ?? "none");
+	expect(firstClips("Drums 1", "AudioClip")).toEqual(["Riser", "Drums"]);
+	expect(firstClips("CLICK", "MidiClip")).toEqual(["none", "CLICK — Opener", "none"]);
 });
 
 test("every track that should have got something and is not there is named once", async () => {

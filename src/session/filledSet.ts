@@ -13,7 +13,7 @@ import type { PlannedMidiClip } from "../writers/clips/midiClipXml.ts";
 import { buildLocatorXml, locatorEdits } from "../writers/locatorWriter.ts";
 import { planControlClips } from "./controlClips.ts";
 import type { ExportedProject } from "./exportedProject.ts";
-import { clearFormerShow } from "./formerShow.ts";
+import { clearFormerShow, type FormerShow } from "./formerShow.ts";
 import type {
 	SessionAutomationReport,
 	SessionOptions,
@@ -35,8 +35,7 @@ export interface FilledSet {
 	controlTracks: Record<string, TrackClipCount>;
 	automation: SessionAutomationReport;
 	ltc: SessionTimecodeReport;
-	/** Tracks on which another show plays along. */
-	otherShowTracks: string[];
+	formerShow: Omit<FormerShow, "edits">;
 }
 
 export function placeStems(set: SetText, { project, show }: ExportedProject, allocId: IdSource): PlacedStems {
@@ -93,7 +92,7 @@ export function fillSet(
 		controlTracks: controls.tracks,
 		automation: { ...automated.report, keyAnnotatedLocators },
 		ltc: timecode.ltc,
-		otherShowTracks: formerShow.otherTracks,
+		formerShow,
 	};
 }
 

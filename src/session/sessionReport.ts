@@ -44,7 +44,7 @@ export function describeSession({
 	const { songsWithoutReliableSections } = locatorPlan;
 	const { overflowAssignments, reviewRequiredAssignments } = laneAssignmentPlan;
 	const skipped = listSkippedStems(stems);
-	const { controlTracks, locatorsWritten, automation, ltc, otherShowTracks } = filled;
+	const { controlTracks, locatorsWritten, automation, ltc, formerShow } = filled;
 	const controlClips = Object.entries(controlTracks).map(([track, { written }]) => [track, written]);
 	const warnings = [
 		...laneAssignmentPlan.warnings,
@@ -52,7 +52,8 @@ export function describeSession({
 		...tellOfEmptyTracks(Object.fromEntries(controlClips)),
 		...tellOfQuietSongs(automation.quietSongs, timelinePlan.songs),
 		...warnOfTimecode(ltc),
-		...(otherShowTracks.length > 0 ? [tell("other_show_plays", { tracks: otherShowTracks.join(", ") })] : []),
+		...tellOfTracks("own_audio_gone", formerShow.ownTracks),
+		...tellOfTracks("other_show_plays", formerShow.otherTracks),
 		...lastSteps.warnings,
 	];
 	return {
@@ -148,6 +149,10 @@ function countControlClips(
 		midiDeviceClipsWritten: midiDevices && "clipCount" in midiDevices ? midiDevices.clipCount : 0,
 		perTrack: controlTracks,
 	};
+}
+
+function tellOfTracks(code: "own_audio_gone" | "other_show_plays", tracks: readonly string[]): Message[] {
+	return tracks.length > 0 ? [tell(code, { tracks: tracks.join(", ") })] : [];
 }
 
 function warnOfTimecode({ skippedReason, error = "" }: SessionTimecodeReport): Message[] {

@@ -1,8 +1,14 @@
 import { stemGroups } from "../live-set/showTracks.ts";
 import { decodeXml } from "../live-set/tagBlocks.ts";
 import { readGroupNames, readTrackGroupId, type TrackEntry, type TrackType } from "../live-set/tracks.ts";
+import { findShowGroup, membersOf } from "./showGroups.ts";
 
-const SHOW_GROUPS = new Set(Object.values(stemGroups).map(({ name }) => name));
+/** By the names of their members. */
+const SHOW_GROUPS: ReadonlyMap<string, string> = new Map(
+	Object.values(stemGroups).flatMap(({ name, members }) =>
+		members.map((member) => [member.name, name] as const),
+	),
+);
 
 /**
  * The track that a path names: by its own name, or by its group's and its own, joined by "/". A user can have a
@@ -16,13 +22,15 @@ export function findTrackByPath(
 	const wanted = plainPath(path);
 	if (!wanted) return undefined;
 	const groupNames = readGroupNames(tracks);
-	const groupOf = ({ xml }: TrackEntry) => plainPath(groupNames.get(readTrackGroupId(xml)) ?? "");
 	const named = tracks.filter((track) => {
 		const { type, name = "" } = track;
 		if (type === "GroupTrack" || (wantedType && type !== wantedType)) return false;
 		return [name, pathOfTrack(track, groupNames)].map(plainPath).includes(wanted);
 	});
-	return named.find((track) => SHOW_GROUPS.has(groupOf(track))) ?? named[0];
+	const groupName = SHOW_GROUPS.get(wanted);
+	const group = groupName && findShowGroup(tracks, groupName);
+	const members = group ? membersOf(group, tracks) : [];
+	return named.find((track) => members.includes(track)) ?? named[0];
 }
 
 /** The group's name and the track's own, as the set stores them. */

@@ -1,5 +1,5 @@
-import { decodeXml } from "../../live-set/tagBlocks.ts";
-import { parseTrackId, readTrackGroupId, type TrackEntry } from "../../live-set/tracks.ts";
+import type { TrackEntry } from "../../live-set/tracks.ts";
+import { findShowGroup, membersOf, plainName } from "../../writers/showGroups.ts";
 
 /** The audio track on which a stem plays, or why there is none. */
 export type AudioTrackResolution =
@@ -19,14 +19,11 @@ export function resolveAudioTrackByGroupAndName(
 	groupName: string,
 	trackName: string,
 ): AudioTrackResolution {
-	const group = tracks.find((track) => track.type === "GroupTrack" && plainName(track) === groupName.trim());
+	const group = findShowGroup(tracks, groupName.trim());
 	if (!group) return { track: null, parentGroupName: null, reason: "group_missing" };
 
 	const parentGroupName = plainName(group);
-	const groupId = parseTrackId(group.xml, "GroupTrack");
-	const members = tracks.filter(
-		({ type, xml }) => type === "AudioTrack" && readTrackGroupId(xml) === groupId,
-	);
+	const members = membersOf(group, tracks).filter(({ type }) => type === "AudioTrack");
 	const wanted = trackName.trim();
 	const track =
 		members.find((member) => plainName(member) === wanted) ??
@@ -35,8 +32,4 @@ export function resolveAudioTrackByGroupAndName(
 	return track
 		? { track, parentGroupName, reason: null }
 		: { track: null, parentGroupName, reason: "track_missing" };
-}
-
-function plainName({ name = "" }: TrackEntry): string {
-	return decodeXml(name).trim();
 }

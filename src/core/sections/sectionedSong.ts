@@ -109,10 +109,6 @@ function startBefore(startSeconds: number, { before, after, flagOps }: SectionEd
 	);
 }
 
-export function hasSectionOptions(song: SectionOptions): boolean {
-	return optionMapsOf(song).some((flagsMap) => Object.keys(flagsMap).length > 0);
-}
-
 /** Whether fewer of the other sections would have an option. */
 export function wouldLoseOption(song: SectionedSong, others: readonly SectionRecord[]): boolean {
 	const countWith = (flagsMap: SectionFlagMap, sections: readonly SectionRecord[] = []) =>

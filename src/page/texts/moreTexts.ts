@@ -7,6 +7,7 @@ export const MORE_TEXTS = {
 		"key.note": "For your information: you see it in the setlist, and the song plays as it was recorded.",
 		"stems.covered": "muted, as its instruments are here",
 		"sec.type": "Type",
+		"sec.optionsGone": "Some sections are gone, with what you had set for them.",
 		"sec.hint.other":
 			"Click = playhead · drag a divider · hold a block + drop on another = swap · two fingers = zoom · Backspace delete · Ctrl+R rename · N new",
 		"click.cue": "Cue",
@@ -153,6 +154,7 @@ export const MORE_TEXTS = {
 		"key.note": "Zur Information: Du siehst sie in der Setlist, und der Song klingt wie aufgenommen.",
 		"stems.covered": "stumm, weil seine Instrumente da sind",
 		"sec.type": "Typ",
+		"sec.optionsGone": "Einige Sektionen sind weg, und mit ihnen, was für sie eingestellt war.",
 		"sec.hint.other":
 			"Klick = Playhead · Trennlinie ziehen · Block halten + auf anderen ziehen = tauschen · zwei Finger = zoomen · Rücktaste löschen · Strg+R umbenennen · N neu",
 		"click.cue": "Cue",

@@ -70,8 +70,10 @@ export function applySongAnalysis(
 	song.filesCountIn = song.filesCountIn !== false && beginsWithCount(song);
 	takeKey(song, verdict);
 	keepSectionsOnBars(song);
-	takeSections(song, verdict);
-	for (const what of SET_FOR_STEMS) if (!mayNoLongerFit(song, what)) noteThatItFits(song, what);
+	const inDoubt = SET_FOR_STEMS.filter((what) => mayNoLongerFit(song, what));
+	for (const what of SET_FOR_STEMS) if (!inDoubt.includes(what)) noteThatItFits(song, what);
+	// Until the user has found another tempo for new stems, their bars are those that were heard.
+	takeSections(song, verdict, inDoubt.includes("tempo") ? heardTempoInShow(song) : song.bpm);
 	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
 }
@@ -182,17 +184,16 @@ function keepSectionsOnBars(song: SetlistSong): void {
 	noteThatItFits(song, "sections");
 }
 
-function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
+function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict, bpm: number | null): void {
 	const decision = resolveSectionsAfterAnalysis(song, verdict.sections);
 	if (!decision.changed) return;
 	song.detectedSections = decision.detectedSections;
 	if (decision.protected) return;
 	const detected = decision.sections;
-	// Until the user has found another tempo for new stems, their bars are those that were heard.
-	const heard = mayNoLongerFit(song, "tempo") ? { ...song, bpm: heardTempoInShow(song) } : song;
+	const heard = { ...song, bpm };
 	const sections = [...sectionsInShow(heard, detected), ...sectionsBeyondEnd(heard, detected)];
 	// An analysis finds other sections in every mix, and a loop cannot do without its own.
-	if (wouldLoseOption(song, sections) && !mayNoLongerFit(song, "sections")) return;
+	if (wouldLoseOption(song, sections)) return;
 	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 

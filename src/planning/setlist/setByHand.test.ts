@@ -37,12 +37,14 @@ function setUp(heardBpm: number, values: Partial<SetlistSong>): SetlistSong {
 
 const own: Partial<SetlistSong> = { bpmSource: "user", sectionsUserEdited: true };
 const looped: Partial<SetlistSong> = { sectionLoops: { "40.0": 4 } };
+const lost: Partial<SetlistSong> = { sectionLoops: { "70.0": 4 } };
 
 test.each<[string, number, Partial<SetlistSong>, Bounce, string[]]>([
 	["louder", 96, own, { bars: 40, bpm: 96 }, []],
 	["with another intro", 96, own, { bars: 44, bpm: 96 }, ["sections"]],
 	["with another intro before a loop", 96, looped, { bars: 44, bpm: 96 }, ["sections"]],
 	["with another intro, as it was found", 96, {}, { bars: 44, bpm: 96 }, []],
+	["with another intro after a loop lost its section", 96, lost, { bars: 44, bpm: 96 }, []],
 	["faster", 96, { ...own, bpmSource: "audio" }, { bars: 40, bpm: 103 }, []],
 	["faster than the user's own tempo", 48, own, { bars: 40, bpm: 103 }, ["tempo"]],
 	["so that the user's own tempo is heard", 64, own, { bars: 40, bpm: 96 }, []],
@@ -89,13 +91,16 @@ test("a tempo that was entered before any was heard needs no check once it is he
 	expect(mayNoLongerFit(song, "tempo")).toBe(false);
 });
 
-test("a section keeps its loop when an analysis of the next mix finds other sections", () => {
-	const song = setUp(96, { sectionLoops: { "40.0": 4 } });
-	const sections = [{ name: "Verse", startSeconds: 0, endSeconds: 100, confidence: 0.7 }];
-	const heard = { ok: true, tempoBpm: 96, tempoConfidence: 0.9, durationSeconds: 100, sections };
-	applySongAnalysis(song, song.stems, { [PATH]: heard });
-	expect(song).toMatchObject({
-		sections: [{}, { startSeconds: 40 }],
-		detectedSections: [{ endSeconds: 100 }],
-	});
-});
+test.each([100, 101])(
+	"a section keeps its loop when the next mix, of %i s, has other sections",
+	(seconds) => {
+		const song = setUp(96, { sectionLoops: { "40.0": 4 } });
+		const sections = [{ name: "Verse", startSeconds: 0, endSeconds: seconds, confidence: 0.7 }];
+		const heard = { ok: true, tempoBpm: 96, tempoConfidence: 0.9, durationSeconds: seconds, sections };
+		applySongAnalysis(song, song.stems, { [PATH]: heard });
+		expect(song).toMatchObject({
+			sections: [{}, { startSeconds: 40 }],
+			detectedSections: [{ endSeconds: seconds }],
+		});
+	},
+);

@@ -1,4 +1,4 @@
-import { hasSectionOptions } from "../../core/sections/sectionedSong.ts";
+import { wouldLoseOption } from "../../core/sections/sectionedSong.ts";
 import { COUNTS, heardTempoInShow, isSameBeat } from "./heardTempo.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
@@ -48,7 +48,7 @@ function hearsUsersTempo(song: SetlistSong): boolean {
 /** Cues, loops and the like are set for sections, whoever found these. */
 function isSetByHand(song: SetlistSong, what: SetForStems): boolean {
 	if (what === "tempo") return song.bpmSource === "user";
-	return song.sectionsUserEdited === true || hasSectionOptions(song);
+	return song.sectionsUserEdited === true || wouldLoseOption(song, []);
 }
 
 /**

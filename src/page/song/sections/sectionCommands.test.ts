@@ -76,6 +76,18 @@ test("a reset gives the sections back to the analysis until it is undone", () =>
 	expect(activeSong()).toMatchObject({ sectionsUserEdited: true, sectionPause: { "30.0": true } });
 });
 
+test("a reset names what was set for sections that it removes, until it is undone", () => {
+	const song = Object.assign(activeSong() ?? expect.fail("no song"), { detectedSections: heard.slice(0, 1) });
+	resetSections();
+	expect(sections()).toEqual(["0 Section"]);
+	expect(state.sectionsEditor.message?.canUndo).toBe(true);
+	undoEdit();
+	expect(song).toMatchObject({ sections: heard, sectionPause: { "20.0": true } });
+	song.sectionPause = {};
+	resetSections();
+	expect(state.sectionsEditor.message).toBeNull();
+});
+
 test("a section that is named while another tempo is tried out leaves every start where it was", () => {
 	const starts = () => sectionsInShow(activeSong() ?? expect.fail("no song")).map(describeSection);
 	const atFirst = ["0 Section 1", "20 Section 2"];

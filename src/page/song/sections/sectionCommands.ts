@@ -14,6 +14,7 @@ import {
 	applySectionEdit,
 	type SectionedSong,
 	undoSectionEdit,
+	wouldLoseOption,
 } from "../../../core/sections/sectionedSong.ts";
 import {
 	sectionGrid,
@@ -140,6 +141,7 @@ export function resetSections(): void {
 	const song = activeSong();
 	if (!song) return;
 	const { detectedSections } = song;
+	const before = { ...song };
 	edit(
 		(sections) => resetToDetected(detectedSections ? sectionsInShow(song, detectedSections) : sections),
 		sectionsBeyondEnd(song, detectedSections),
@@ -147,6 +149,7 @@ export function resetSections(): void {
 	mutateActiveSong((song) => {
 		song.sectionsUserEdited = false;
 	});
+	if (wouldLoseOption(before, song.sections ?? [])) showMessage(t("sec.optionsGone"), true);
 }
 
 export function undoEdit(): void {

@@ -1,0 +1,46 @@
+import { stemGroups } from "../live-set/showTracks.ts";
+import { decodeXml, findTagBlock, findTagBlocks } from "../live-set/tagBlocks.ts";
+import { parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
+
+/** What exports copy and make: stems, timecode, and the sounds of click and cues. */
+const SAMPLE_OF_SHOW =
+	/<(?:Relative)?Path Value="(?:[^"]*\/)?Samples\/(?:Imported\/(?:Stems|GigLoomCues)|Generated)\//;
+
+/** An audio clip names its sample; a MIDI clip plays what the track's rack holds. */
+export function playsShow({ xml }: TrackEntry): boolean {
+	const arrangement = findTagBlock(xml, "ArrangerAutomation")?.content ?? "";
+	return SAMPLE_OF_SHOW.test(arrangement.includes("<MidiClip ") ? xml : arrangement);
+}
+
+/** Whether there is audio on the track that no export put there. */
+export function holdsOwnAudio({ xml }: TrackEntry): boolean {
+	return Array.from(findTagBlocks(xml, "AudioClip")).some(({ content }) => !SAMPLE_OF_SHOW.test(content));
+}
+
+/**
+ * The group of this name that shows are written into. The user can have another one, even with tracks of the same
+ * names: then it matters what is on them.
+ */
+export function findShowGroup(tracks: readonly TrackEntry[], groupName: string): TrackEntry | undefined {
+	const groups = tracks.filter((track) => track.type === "GroupTrack" && plainName(track) === groupName);
+	if (groups.length < 2) return groups[0];
+	const members = Object.values(stemGroups).find(({ name }) => name === groupName)?.members ?? [];
+	const names = members.map(({ name }) => name);
+	const likeness = (group: TrackEntry) => {
+		const lanes = membersOf(group, tracks).filter((track) => names.includes(plainName(track)));
+		const points = lanes.map((lane) => 1 + Number(playsShow(lane)) + Number(!holdsOwnAudio(lane)));
+		return points.reduce((sum, point) => sum + point, 0);
+	};
+	return groups.toSorted((a, b) => likeness(b) - likeness(a))[0];
+}
+
+/** The tracks that lie directly in the group. */
+export function membersOf(group: TrackEntry, tracks: readonly TrackEntry[]): TrackEntry[] {
+	const groupId = parseTrackId(group.xml, "GroupTrack");
+	return tracks.filter(({ xml }) => readTrackGroupId(xml) === groupId);
+}
+
+/** As Live shows it. */
+export function plainName({ name = "" }: TrackEntry): string {
+	return decodeXml(name).trim();
+}
