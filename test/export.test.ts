@@ -256,8 +256,17 @@ test("on another computer, a project plays the copies that came with it", () => 
 	renameSync(projectPath, join(parentFolder, NAME));
 	rmSync(join(folder, "Stems"), { recursive: true });
 	const { blockers, warnings } = exportShow({ parentFolder, name: NAME, songs, useAudioEngine: false });
-	expect([blockers, warnings]).toEqual([[], [tell("sources_missing_copies_play", { count: stems.length })]]);
+	expect([blockers, warnings]).toEqual([[], [tell("sources_missing_copies_play")]]);
 	expect(findMissingSamples(join(parentFolder, NAME, `${NAME}.als`))).toEqual([]);
+});
+
+test("a song whose stems have other names now is named, for the set still plays the old ones", () => {
+	const stems = ["Drums", "Bass"].flatMap((stem) => [`Feuer/${stem}_120bpm.wav`, `Eis/${stem}_90bpm.wav`]);
+	const songs = importStems(Object.fromEntries(stems.map((stem) => [stem, 4])));
+	exportSongs(songs);
+	const eis = join(folder, "Stems", "Eis");
+	for (const name of readdirSync(eis)) renameSync(join(eis, name), join(eis, `v2 ${name}`));
+	expect(exportSongs(songs).warnings).toEqual([tell("sources_renamed_copies_play", { song: "Eis" })]);
 });
 
 test("songs from an archive go where their project's folder goes, and are not copied again", () => {

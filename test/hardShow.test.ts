@@ -8,6 +8,7 @@ import { collectTopLevelTracks, findTrackByName } from "../src/live-set/tracks.t
 import { planLoudness } from "../src/main/requests/exportRequest.ts";
 import { computeStatus } from "../src/page/export/exportStatus.ts";
 import { loudnessSourcesBySongId } from "../src/planning/setlist/exportModel.ts";
+import { completeGapsSet } from "../src/planning/setlist/setByHand.ts";
 import { createProjectSettings, type SetlistSong } from "../src/planning/setlist/setlistSong.ts";
 import { analyseSong, exportShow, importFolder } from "../tools/show/show.ts";
 import { click, noise, play, Tape } from "./makeAudio.ts";
@@ -97,8 +98,10 @@ function makeSongs(): SetlistSong[] {
 	overlapped.sectionCues = { "25.2": "outro" };
 	const encore = makeSong("*** Encore ***", { bpm: 100, sections: { Verse: 0 }, channels: 6 });
 	encore.sectionCues = { "0.0": "verse" };
-	Object.assign(encore, { placementGapBars: -2, gapSetAfter: overlapped.id, click: { countIn: "1" } });
-	return [opener, shortened, overlapped, encore];
+	Object.assign(encore, { placementGapBars: -2, click: { countIn: "1" } });
+	const songs = [opener, shortened, overlapped, encore];
+	completeGapsSet(songs);
+	return songs;
 }
 
 beforeAll(async () => {

@@ -1,6 +1,9 @@
+import { existsSync } from "node:fs";
+import { dirname, isAbsolute } from "node:path";
 import { groupBy } from "../core/groupBy.ts";
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
+import { listAudioNames } from "../import/projectFs.ts";
 import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import { findClickFaults } from "../planning/clickFaults.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
@@ -16,7 +19,12 @@ import {
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
 import { attachPlacementTargetsToSongs } from "./project/plannedStems.ts";
 import { findProjectTemplate } from "./project/projectTemplate.ts";
-import { type LeftOutAsset, leaveOutRemovedCopies, placeStemAssets } from "./project/stemAssetManager.ts";
+import {
+	type LeftOutAsset,
+	leaveOutRemovedCopies,
+	placeStemAssets,
+	type StemAssetPlacement,
+} from "./project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
 import { writeBuildFiles } from "./records/buildFiles.ts";
 import { buildSet, type SetBuilder } from "./set/projectSet.ts";
@@ -75,7 +83,7 @@ function exportInto(
 	const onStems = startStep({ stage: "stems", percent: 4, nextPercent: 9 }, onProgress);
 	const project = attachPlacementTargetsToSongs(plannedProject, buildPlan);
 	const placement = placeStemAssets(projectPath, project.setlist.songs, onStems);
-	const { copiedAssets, skippedAssets, missingSourceFiles, rescuedAssets } = placement;
+	const { copiedAssets, skippedAssets, missingSourceFiles } = placement;
 	const counts = { copied: copiedAssets.length, blockers: missingSourceFiles.length };
 	pushTelemetryEvent(telemetry, "stems_processed", counts);
 
@@ -100,7 +108,7 @@ function exportInto(
 		blockers: [...set.blockers, ...missing],
 		warnings: [
 			...missing,
-			...tellOfVanishedSources(rescuedAssets),
+			...tellOfKeptCopies(placement),
 			...nameStems(skippedAssets),
 			...set.warnings,
 			...notes,
@@ -146,10 +154,22 @@ function nameStems(stems: readonly LeftOutAsset[]): Message[] {
 	return stems.map(({ songName: song, reason }) => ({ ...reason, values: { ...reason.values, song } }));
 }
 
-/** On another computer than the last export's, all sources are gone: that takes one note. */
-function tellOfVanishedSources(stems: readonly LeftOutAsset[]): Message[] {
-	const count = stems.length;
-	return count > MOST_NAMED_SOURCES ? [tell("sources_missing_copies_play", { count })] : nameStems(stems);
+/** On another computer than the last export's, the sources of all songs can be gone: that takes one note. */
+function tellOfKeptCopies({ rescuedAssets, copiedAssets, skippedAssets }: StemAssetPlacement): Message[] {
+	const files = [...copiedAssets, ...skippedAssets];
+	const known = new Set(files.map(({ originalFileName }) => originalFileName.normalize()));
+	const explain = ({ sourcePath }: LeftOutAsset) => {
+		if (!sourcePath || !isAbsolute(sourcePath)) return "sources_missing_copies_play";
+		if (existsSync(sourcePath)) return "sources_older_copies_play";
+		const isRenamed = listAudioNames(dirname(sourcePath)).some((name) => !known.has(name.normalize()));
+		return isRenamed ? "sources_renamed_copies_play" : "sources_missing_copies_play";
+	};
+	return Array.from(groupBy(rescuedAssets, explain)).flatMap(([code, stems]) => {
+		if (code === "sources_missing_copies_play" && stems.length <= MOST_NAMED_SOURCES) return nameStems(stems);
+		const songs = new Map(stems.map(({ songId, songName }) => [songId, songName]));
+		const isWholeShow = copiedAssets.every(({ songId }) => songs.has(songId));
+		return isWholeShow ? [tell(code)] : Array.from(songs.values(), (song) => tell(code, { song }));
+	});
 }
 
 /** Of some files, the set can only play a part. */

@@ -128,8 +128,16 @@ export const MESSAGE_TEXTS = {
 		en: "Source file is missing: {file}. The set plays the copy in the project’s folder.",
 	},
 	sources_missing_copies_play: {
-		de: "{count} Quelldateien fehlen. Das Set spielt ihre Kopien aus dem Projektordner.",
-		en: "{count} source files are missing. The set plays their copies in the project’s folder.",
+		de: "Quelldateien fehlen. Das Set spielt ihre Kopien aus dem Projektordner.",
+		en: "Source files are missing. The set plays their copies in the project’s folder.",
+	},
+	sources_renamed_copies_play: {
+		de: "Quelldateien fehlen, aber in ihrem Ordner liegen andere Audiodateien. Das Set spielt noch die alten. Sind die anderen ein neuer Mix, ihnen die alten Namen geben und das Set neu erstellen.",
+		en: "Source files are missing, but their folder holds other audio files. The set still plays the old ones. If the others are a new mix, give them the old names and make the set again.",
+	},
+	sources_older_copies_play: {
+		de: "Die Stems auf diesem Computer sind älter als die des letzten Exports. Das Set spielt die neueren Kopien aus dem Projektordner. Sollen die älteren spielen, sie noch einmal an ihren Platz exportieren oder kopieren.",
+		en: "The stems on this computer are older than those of the last export. The set plays the newer copies in the project’s folder. To play the older ones, bounce or copy them to their places again.",
 	},
 	source_unreadable: {
 		de: "Quelldatei nicht lesbar: {file}",
@@ -268,6 +276,10 @@ export const MESSAGE_TEXTS = {
 	timecode_day_full: {
 		de: "Der Timecode fehlt im Set, weil die Setlist mehr Songs hat, als an einem Tag Platz haben. Die Setlist teilen.",
 		en: "The set has no timecode, because the setlist has more songs than fit into one day. Split the setlist.",
+	},
+	timecode_rate_changed: {
+		de: "Die Framerate des Timecodes ist jetzt {fps}, im letzten Set war sie {lastFps}. Prüfen, ob die Dateien für das Lichtpult dieselbe haben; sonst sie neu exportieren oder die Framerate in den Einstellungen ändern.",
+		en: "The frame rate of the timecode is now {fps}; in the last set it was {lastFps}. Check that the files for the lighting desk have the same one; if not, export them again or change the frame rate in the settings.",
 	},
 	timecode_without_room: {
 		de: "Der Song hat keinen Timecode, weil der nächste Song schon mit ihm beginnt. Den Abstand der Songs vergrößern.",

@@ -1,4 +1,12 @@
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+	copyFileSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	statSync,
+	utimesSync,
+	writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
@@ -161,6 +169,15 @@ test("what is the user's own, or was changed since, is never lost", async () => 
 
 	await exportCuePoints(target, [song("other", [{}])]);
 	expect(readdirSync(at("Songs"))).toEqual(["other_01-00-00-00.wav"]);
+});
+
+test("files on a stick are still the export's when the clocks have changed", async () => {
+	const target = temporaryFolder(onTestFinished);
+	await exportLightshow(target, [song("Intro", [{}])]);
+	const path = join(target, "Lightshow/Songs/Intro_01-00-00-00.wav");
+	const hourAgo = statSync(path).mtimeMs / 1000 - 3600;
+	utimesSync(path, hourAgo, hourAgo);
+	expect((await exportLightshow(target, [song("Intro", [{}])])).backups).toEqual([]);
 });
 
 test("what tells of the songs can be the user's, too", async () => {

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { isOtherTime } from "../core/fileTimes.ts";
 import { isRecord } from "../core/isRecord.ts";
 import { versionOf } from "../services/fileVersion.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
@@ -47,9 +48,6 @@ export interface DeskFiles {
 	/** What has gone to "Backups" so far, by the paths that it had. */
 	backups: string[];
 }
-
-/** Sticks keep times in steps of two seconds. */
-const TIME_STEP_MS = 2000;
 
 /** Anybody can have changed the record. What the exports write for a song ends in its timecode. */
 const OWN_PATH = /^(?:(?:Songs|Cues)\/[^/\\]+_\d\d(?:-\d\d){3}\.\w+|info\.\w+|README_\w+\.txt)$/;
@@ -148,12 +146,12 @@ function isWrittenFile(file: unknown): file is WrittenFile {
 
 function describeFile(folder: string, file: FileOfSong): WrittenFile[] {
 	const status = statSync(join(folder, file.path), { throwIfNoEntry: false });
-	return status ? [{ ...file, size: status.size, modifiedMs: Math.round(status.mtimeMs) }] : [];
+	return status ? [{ ...file, size: status.size, modifiedMs: status.mtimeMs }] : [];
 }
 
 function isUntouched(folder: string, { path, size, modifiedMs }: WrittenFile): boolean {
 	const status = statSync(join(folder, path), { throwIfNoEntry: false });
-	return status?.size === size && Math.abs(status.mtimeMs - modifiedMs) <= TIME_STEP_MS;
+	return status?.size === size && !isOtherTime(status.mtimeMs - modifiedMs);
 }
 
 function readText(path: string): string {

@@ -174,7 +174,7 @@ export function listFilesInFolder(folderPath: string): FolderEntry[] {
 				name: entry.name,
 				path,
 				relativePath,
-				isAudio: !isDirectory && isAudioFile(entry.name) && !isMacCompanion(entry.name),
+				isAudio: isAudioEntry(entry),
 				isDirectory,
 				depth,
 				sizeBytes: isDirectory ? 0 : sizeOf(path),
@@ -182,6 +182,17 @@ export function listFilesInFolder(folderPath: string): FolderEntry[] {
 		}
 	}
 	return entries;
+}
+
+/** Of the audio files right in a folder. */
+export function listAudioNames(folder: string): string[] {
+	return entriesOf(folder)
+		.filter(isAudioEntry)
+		.map(({ name }) => name);
+}
+
+function isAudioEntry(entry: Dirent): boolean {
+	return !entry.isDirectory() && isAudioFile(entry.name) && !isMacCompanion(entry.name);
 }
 
 function entriesOf(folder: string): Dirent[] {

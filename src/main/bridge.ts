@@ -61,8 +61,8 @@ export const requests = {
 	analyzeAudioHeadersFast: request<{ paths: string[] }, HeaderMetadata[]>(
 		"gigloom:analyze-audio-headers-fast",
 	),
-	/** Null for a file that is not there. */
-	lookAtFiles: request<{ paths: string[] }, (StemFile | null)[]>("gigloom:look-at-files"),
+	/** Null for a file that is not there, or in whose place the project has a copy of its own. */
+	lookAtFiles: request<{ paths: string[] } & OfProject, (StemFile | null)[]>("gigloom:look-at-files"),
 	/** Those that are neither at their places nor among the project's copies. */
 	findMissingStems: request<{ paths: string[] } & OfProject, string[]>("gigloom:find-missing-stems"),
 	analyzeAudioFiles: request<

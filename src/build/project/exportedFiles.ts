@@ -3,6 +3,7 @@ import { existsSync, readdirSync, rmSync } from "node:fs";
 import { basename, join, relative, resolve, sep } from "node:path";
 import { digestOfEngine } from "../../analysis/engine/engineDigest.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
+import { isOtherTime } from "../../core/fileTimes.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
@@ -154,16 +155,37 @@ export function findKeptCopy(
 	copies: CopiesBySource,
 	sourcePath: string,
 ): KeptCopy | null {
-	const own = copies.get(nameSource(sourcePath)) ?? [];
-	const versionNow = ({ path }: KeptCopy) => versionOf(join(projectPath, path));
-	const isUntouched = (copy: KeptCopy) => isSameVersion(copy.version, versionNow(copy));
-	const source = versionOf(sourcePath);
+	const isUntouched = ({ path, version }: KeptCopy) =>
+		isSameVersion(version, versionOf(join(projectPath, path)));
+	const source = findSourceVersion(projectPath, copies, sourcePath);
 	if (source) {
 		const isCurrent = ({ sourceVersion }: KeptCopy) => isSameVersion(sourceVersion, source);
+		const own = copies.get(nameSource(sourcePath)) ?? [];
 		return own.findLast((copy) => isCurrent(copy) && isUntouched(copy)) ?? null;
 	}
-	const last = own.findLast(versionNow);
+	const last = findLastCopy(projectPath, copies, sourcePath);
 	return last ? { ...last, audio: isUntouched(last) ? last.audio : null } : null;
+}
+
+/**
+ * Null where the source is gone, and where another computer has an older file in its place. That one lay there before
+ * the last copy was made; on one computer, whoever goes back to an older mix does so afterwards.
+ */
+export function findSourceVersion(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+): FileVersion | null {
+	const source = versionOf(sourcePath);
+	const last = source && findLastCopy(projectPath, copies, sourcePath);
+	if (!last) return source;
+	const youngerMs = source.modifiedMs - last.sourceVersion.modifiedMs;
+	const isLeftBehind = youngerMs < 0 && isOtherTime(youngerMs) && source.changedMs < last.version.changedMs;
+	return isLeftBehind ? null : source;
+}
+
+function findLastCopy(projectPath: string, copies: CopiesBySource, sourcePath: string): KeptCopy | undefined {
+	return copies.get(nameSource(sourcePath))?.findLast(({ path }) => existsSync(join(projectPath, path)));
 }
 
 /**
@@ -186,11 +208,10 @@ export function findLikelyCopies(projectPath: string, copies: CopiesBySource, so
  */
 export function stemFinder(projectPath: string | null): (savedPath: string) => string {
 	if (projectPath === null) return (savedPath) => savedPath;
-	let copies: CopiesBySource | null = null;
+	const copies = sortBySource(readExportedFiles(projectPath));
 	return (savedPath) => {
 		const source = findSource(projectPath, savedPath);
-		if (existsSync(source)) return source;
-		copies ??= sortBySource(readExportedFiles(projectPath));
+		if (findSourceVersion(projectPath, copies, source)) return source;
 		const copy = findKeptCopy(projectPath, copies, source);
 		return copy ? join(projectPath, copy.path) : savedPath;
 	};

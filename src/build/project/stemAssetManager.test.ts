@@ -124,6 +124,22 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
 });
 
+test("an older mix plays once it is put in place, but not where another computer had it all along", () => {
+	for (const name of ["Stems", "Rig"]) mkdirSync(join(root, name));
+	const older = join(root, "Rig", "Drums.wav");
+	bounceAgain(older);
+	moveTime(older);
+	const drums = stem("Stems/Drums.wav");
+	const playedCopy = () => place(drums).copies.get(drums.id)?.path;
+	const copy = playedCopy();
+	rmSync(join(root, "Stems"), { recursive: true });
+	renameSync(join(root, "Rig"), join(root, "Stems"));
+	expect(playedCopy()).toBe(copy);
+	bounceAgain(drums.filePath);
+	moveTime(drums.filePath);
+	expect(playedCopy()).not.toBe(copy);
+});
+
 test("a stem that is cut off is still named when another version of the program has unpacked it", () => {
 	const bass = stem("Bass.flac");
 	const whole = join(root, "Whole.flac");

@@ -16,6 +16,7 @@ import {
 	type CopiesBySource,
 	findKeptCopy,
 	findLikelyCopies,
+	findSourceVersion,
 	findStem,
 	type KeptCopy,
 	readExportedFiles,
@@ -32,7 +33,7 @@ export interface StemAssetPlacement {
 	copiedAssets: PlacedAsset[];
 	skippedAssets: LeftOutAsset[];
 	missingSourceFiles: LeftOutAsset[];
-	/** Their sources are gone; the set plays the copies that the project holds. */
+	/** Their sources are gone, or older than the copies that the project holds. The set plays these. */
 	rescuedAssets: LeftOutAsset[];
 	renamedFiles: RenamedFile[];
 	/** The same as `renamedFiles`. */
@@ -190,7 +191,7 @@ function planCopy(
 	taken: Set<string>,
 ): PlannedStem {
 	const sourcePath = findSource(projectRoot, stem.stem.filePath);
-	const sourceVersion = versionOf(sourcePath);
+	const sourceVersion = findSourceVersion(projectRoot, copies, sourcePath);
 	const lastCopy = findKeptCopy(projectRoot, copies, sourcePath);
 	// Unpacked audio does not tell whether its source was cut off, and another version of the program unpacked it.
 	const isOutdated = sourceVersion && isPackedAudio(extOf(sourcePath)) && !lastCopy?.audio;

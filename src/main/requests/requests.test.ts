@@ -106,6 +106,14 @@ test("stems are heard where they are today, under the names that the project has
 	for (const path of paths) {
 		expect(await desk.ask(requests.getWaveform, { path, projectPath })).not.toBeNull();
 	}
+	const older = join(folder, "Drums.wav");
+	writeFileSync(older, "");
+	const later = { ...version, modifiedMs: Date.now() * 2, changedMs: Date.now() * 2 };
+	const newer = { path, version: later, sourcePath: older, sourceVersion: later, audio: null };
+	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy, newer], unfinished: [] });
+	expect(await desk.ask(requests.lookAtFiles, { paths: [older], projectPath })).toEqual([null]);
+	expect(await desk.ask(requests.getWaveform, { path: older, projectPath })).not.toBeNull();
+
 	const registered = { paths: [...paths, "/unplugged/Keys.wav"], projectPath };
 	expect(await desk.ask(requests.registerMediaPaths, registered)).toMatchObject({ ok: true, count: 2 });
 	expect(await desk.ask(requests.findMissingStems, registered)).toEqual(["/unplugged/Keys.wav"]);

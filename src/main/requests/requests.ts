@@ -131,7 +131,12 @@ function registerImportRequests(desktop: RequestDesktop): void {
 		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
 	}
 	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
-	desktop.answer(requests.lookAtFiles, ({ paths }) => Promise.all(paths.map(lookAtFile)));
+	desktop.answer(requests.lookAtFiles, async ({ projectPath, paths }) => {
+		// All at once first: one after the other, those on a network drive would hold the window up.
+		const files = await Promise.all(paths.map(lookAtFile));
+		const findAudio = stemFinder(projectPath);
+		return files.map((file, index) => (findAudio(paths[index] ?? "") === paths[index] ? file : null));
+	});
 	desktop.answer(requests.findMissingStems, ({ projectPath, paths }) => {
 		const findAudio = stemFinder(projectPath);
 		return paths.filter((path) => !existsSync(findAudio(path)));

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { moveSong } from "../setlist/setlistCommands.ts";
-import { update } from "../store.ts";
+import { state, update } from "../store.ts";
 import {
 	isCuePointsExportStale,
 	isLightshowExportStale,
@@ -11,7 +11,7 @@ import {
 
 afterEach(() => vi.unstubAllGlobals());
 
-test("what the lighting desk got fits until songs change their places, and again when they are back", () => {
+test("what the lighting desk got fits until songs or cues change their places, and again when they are back", () => {
 	const stored = new Map<string, string>();
 	vi.stubGlobal("localStorage", {
 		getItem: (key: string) => stored.get(key) ?? null,
@@ -25,5 +25,9 @@ test("what the lighting desk got fits until songs change their places, and again
 	expect(areStale()).toEqual([true, false]);
 	markCuePointsExportDone();
 	moveSong("A", "B");
+	expect(areStale()).toEqual([false, true]);
+	markCuePointsExportDone();
+	const sections = [{ name: "Intro", startSeconds: 0, endSeconds: 8, confidence: 1 }];
+	update({ songs: state.songs.map((song) => ({ ...song, durationSeconds: 8, sections })) });
 	expect(areStale()).toEqual([false, true]);
 });

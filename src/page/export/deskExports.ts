@@ -1,3 +1,4 @@
+import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
 import { recall, remember } from "../helpers/storage.ts";
 import { state } from "../store.ts";
 
@@ -21,13 +22,13 @@ export function isCuePointsExportStale(): boolean {
 }
 
 function markDone(kind: DeskExport): void {
-	remember(storageKey(kind), setlistSignature());
+	remember(storageKey(kind), signatureOf(kind));
 }
 
-/** Whether songs were added, removed, moved or renamed since the last such export, whose timecodes no longer fit then. */
+/** Whether the timecodes of the last such export no longer fit. */
 function isStale(kind: DeskExport): boolean {
 	const exported = recall(storageKey(kind));
-	return exported !== null && exported !== setlistSignature();
+	return exported !== null && exported !== signatureOf(kind);
 }
 
 function storageKey(kind: DeskExport): string {
@@ -35,6 +36,10 @@ function storageKey(kind: DeskExport): string {
 	return `gigloom.${kind}ExportSig.${path ?? name}`;
 }
 
-function setlistSignature(): string {
-	return JSON.stringify(state.songs.map(({ id, name }) => ({ id, name })));
+/** All songs in their places, and where an export has a cue for each section, these too. */
+function signatureOf(kind: DeskExport): string {
+	const { songs, appSettings } = state;
+	if (kind === "lightshow") return JSON.stringify(songs.map(({ id, name }) => ({ id, name })));
+	const cues = buildDeskProject(songs).songs.map(({ id, name, sections }) => ({ id, name, sections }));
+	return JSON.stringify({ frameRate: appSettings?.ltcFps, cues });
 }

@@ -81,22 +81,29 @@ test("a song at another tempo than its new stems is named once, with their tempo
 	expect(notesFor(true, 120.04)).toEqual([]);
 });
 
-test("an overlap is doubted beside another song than the one that it was set for, until somebody confirms it", () => {
-	const [opener, ballad, medley, closer] = ["Opener", "Ballad", "Medley", "Closer"].map((name) => {
-		return createSetlistSong({ name, bpm: 120, durationSeconds: 60 });
-	});
-	if (!opener || !ballad || !medley || !closer) return expect.fail();
-	medley.placementGapBars = -4;
-	noteGapSet(medley, [opener, ballad, medley]);
-	const doubtsIn = (...songs: SetlistSong[]) => textsFor(...songs).slice(0, -1);
-	const doubt = "“Medley” begins before “Opener” ends. Check that it still fits.";
-	expect(doubtsIn(opener, ballad, medley, closer)).toEqual([]);
-	expect(doubtsIn(medley, opener, ballad, closer)).toEqual([]);
-	expect(doubtsIn(opener, medley, ballad, closer)).toEqual([doubt]);
-	const songs = [opener, medley, closer];
-	for (const { doubt } of computeStatus({ ...ready, songs }).items) doubt?.affected.forEach(doubt.confirm);
-	expect(doubtsIn(...songs)).toEqual([]);
-});
+test.each([
+	[-4, "“Medley” begins before “Opener” ends. Check that it still fits."],
+	[0, "“Medley” follows “Opener” without a gap. Check that it still fits."],
+])(
+	"a gap of %i is doubted after another song than it was set for, until somebody confirms it",
+	(gap, doubt) => {
+		const [opener, ballad, medley, closer] = ["Opener", "Ballad", "Medley", "Closer"].map((name) => {
+			return createSetlistSong({ name, bpm: 120, durationSeconds: 60 });
+		});
+		if (!opener || !ballad || !medley || !closer) return expect.fail();
+		medley.placementGapBars = gap;
+		noteGapSet(medley, [opener, ballad, medley]);
+		const doubtsIn = (...songs: SetlistSong[]) => textsFor(...songs).slice(0, -1);
+		expect(doubtsIn(opener, ballad, medley, closer)).toEqual([]);
+		expect(doubtsIn(medley, opener, ballad, closer)).toEqual([]);
+		expect(doubtsIn(opener, medley, ballad, closer)).toEqual([doubt]);
+		const songs = [opener, medley, closer];
+		const settings = createProjectSettings({ songGapBars: gap });
+		expect(computeStatus({ ...ready, songs, project: { settings } }).items).toHaveLength(1);
+		for (const { doubt } of computeStatus({ ...ready, songs }).items) doubt?.affected.forEach(doubt.confirm);
+		expect(doubtsIn(...songs)).toEqual([]);
+	},
+);
 
 test("a setlist that is too long for the timecode says so before the export", () => {
 	const textsForShowOf = (songCount: number) => textsFor(...Array.from({ length: songCount }, () => song));

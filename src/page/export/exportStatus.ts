@@ -5,7 +5,7 @@ import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import { findMissedTempo, losesClick } from "../../planning/setlist/heardTempo.ts";
 import {
-	findStrangeOverlap,
+	findStrangeTransition,
 	mayNoLongerFit,
 	noteGapSet,
 	noteThatItFits,
@@ -95,13 +95,14 @@ function findDoubts(show: Show): StatusItem[] {
 		const confirm = (song: SetlistSong) => noteThatItFits(song, what);
 		return affected.length > 0 ? [{ text, doubt: { affected, confirm } }] : [];
 	});
-	const ofOverlaps = songs.flatMap((song): StatusItem[] => {
-		const previous = findStrangeOverlap(song, songs);
+	const ofTransitions = songs.flatMap((song): StatusItem[] => {
+		const previous = findStrangeTransition(song, songs, show.project.settings.songGapBars);
 		if (!previous) return [];
-		const text = t("status.byHand.overlap", { song: song.name, previous: previous.name });
+		const transition = song.placementGapBars === 0 ? "seamless" : "overlap";
+		const text = t(`status.byHand.${transition}`, { song: song.name, previous: previous.name });
 		return [{ text, doubt: { affected: [song], confirm: () => noteGapSet(song, songs) } }];
 	});
-	return [...ofStems, ...ofOverlaps];
+	return [...ofStems, ...ofTransitions];
 }
 
 /** A note that names the tempo of the music says more than a doubt. */

@@ -9,7 +9,8 @@ import { readHeaders } from "./stemImport.ts";
 export async function noticeNewBounces(): Promise<void> {
 	const stems = state.songs.flatMap((song) => song.stems).filter(({ path }) => path);
 	const paths = stems.map(({ path }) => path);
-	const answer = (await gigLoom.lookAtFiles?.({ paths }).catch(() => null)) ?? [];
+	const request = { paths, projectPath: state.project.path };
+	const answer = (await gigLoom.lookAtFiles?.(request).catch(() => null)) ?? [];
 	await noticeMissingStems(stems.filter((_, index) => answer[index] === null));
 	const files = new Map(paths.flatMap((path, index) => (answer[index] ? [[path, answer[index]]] : [])));
 	const isBounced = (stem: SetlistStem) => {

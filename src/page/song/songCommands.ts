@@ -183,6 +183,7 @@ function changeStem({ stems }: SetlistSong, id: string, change: (stem: SetlistSt
 export function togglePlacementOverride(): void {
 	mutateActiveSong((song) => {
 		song.placementGapBars = song.placementGapBars == null ? state.project.settings.songGapBars : null;
+		noteGapSet(song, state.songs);
 	});
 }
 

@@ -38,6 +38,7 @@ export const MORE_TEXTS = {
 		"status.byHand.sections":
 			"Stems have changed since the sections were set by hand: {songs}. Check that they still fit.",
 		"status.byHand.overlap": "“{song}” begins before “{previous}” ends. Check that it still fits.",
+		"status.byHand.seamless": "“{song}” follows “{previous}” without a gap. Check that it still fits.",
 		"songgap.seconds": "{n} s at 120 BPM",
 		"export.reveal.windows": "Show in Explorer",
 		"export.reveal.other": "Show in Folder",
@@ -91,7 +92,7 @@ export const MORE_TEXTS = {
 		"open.notSaved": "“{name}” is not saved",
 		"open.staysOpen": "It stays open so that nothing is lost. “Save As…” puts it in another place.",
 		"export.cuePointsStale":
-			"Setlist changed since your last CuePoints export — re-run File → “Export to CuePoints…” so the timecodes match.",
+			"Songs or cues changed since your last CuePoints export — re-run File → “Export to CuePoints…” so the timecodes match.",
 		"export.notSaved":
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"cue.export.dayFull": "So many songs do not fit into the 24 hours of timecode. Split the setlist.",
@@ -187,6 +188,7 @@ export const MORE_TEXTS = {
 		"status.byHand.sections":
 			"Stems haben sich geändert, seit die Sektionen von Hand gesetzt wurden: {songs}. Prüfen, ob sie noch passen.",
 		"status.byHand.overlap": "„{song}“ beginnt vor dem Ende von „{previous}“. Prüfen, ob das noch passt.",
+		"status.byHand.seamless": "„{song}“ folgt ohne Abstand auf „{previous}“. Prüfen, ob das noch passt.",
 		"songgap.seconds": "{n} s bei 120 BPM",
 		"export.reveal.windows": "Im Explorer zeigen",
 		"export.reveal.other": "Im Ordner zeigen",
@@ -242,7 +244,7 @@ export const MORE_TEXTS = {
 		"open.staysOpen":
 			"Es bleibt offen, damit nichts verloren geht. Mit „Speichern unter…“ kommt es an einen anderen Ort.",
 		"export.cuePointsStale":
-			"Setlist seit dem letzten CuePoints-Export geändert — Datei → „CuePoints exportieren…“ erneut ausführen, damit die Timecodes passen.",
+			"Songs oder Cues seit dem letzten CuePoints-Export geändert — Datei → „CuePoints exportieren…“ erneut ausführen, damit die Timecodes passen.",
 		"export.notSaved":
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"cue.export.dayFull": "So viele Songs passen nicht in die 24 Stunden des Timecodes. Die Setlist teilen.",

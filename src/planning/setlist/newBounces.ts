@@ -1,11 +1,6 @@
+import { isOtherTime } from "../../core/fileTimes.ts";
 import type { HeaderMetadata } from "../../import/fileRecords.ts";
 import { changeStems, type SetlistSong, type SetlistStem, type StemFile } from "./setlistSong.ts";
-
-/** Memory sticks hold times to two seconds. */
-const ROUNDED_MS = 2000;
-/** They hold local time, too, which changes in spring, in autumn and on tour. */
-const CLOCK_STEP_MS = 3_600_000;
-const MOST_CLOCK_STEPS = 14;
 
 /**
  * Whether a stem's file is another one than when it was last looked at. A new mix is often as long as the last, and
@@ -14,12 +9,6 @@ const MOST_CLOCK_STEPS = 14;
 export function isBouncedAnew(stem: SetlistStem, file: StemFile): boolean {
 	const { fileSizeBytes = file.fileSizeBytes, fileModifiedMs = file.fileModifiedMs } = stem;
 	return fileSizeBytes !== file.fileSizeBytes || isOtherTime(fileModifiedMs - file.fileModifiedMs);
-}
-
-function isOtherTime(differenceMs: number): boolean {
-	const steps = Math.round(differenceMs / CLOCK_STEP_MS);
-	const restMs = Math.abs(differenceMs - steps * CLOCK_STEP_MS);
-	return restMs >= ROUNDED_MS || Math.abs(steps) > MOST_CLOCK_STEPS;
 }
 
 /**

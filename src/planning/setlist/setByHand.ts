@@ -73,21 +73,26 @@ export function noteGapSet(song: SetlistSong, songs: readonly SetlistSong[]): vo
 	song.gapSetAfter = songBefore(song, songs)?.id;
 }
 
-/** The song into which this one begins, though its gap was set for another. */
-export function findStrangeOverlap(song: SetlistSong, songs: readonly SetlistSong[]): SetlistSong | null {
+/** The song that this one joins or overlaps, though its gap was set for another. */
+export function findStrangeTransition(
+	song: SetlistSong,
+	songs: readonly SetlistSong[],
+	songGapBars: number,
+): SetlistSong | null {
 	const previous = songBefore(song, songs);
-	return previous && overlaps(song) && song.gapSetAfter !== previous.id ? previous : null;
+	const isSpecial = leavesNoGap(song) && song.placementGapBars !== songGapBars;
+	return previous && isSpecial && song.gapSetAfter !== previous.id ? previous : null;
 }
 
 /** Older files do not tell after which song. */
 export function completeGapsSet(songs: readonly SetlistSong[]): void {
 	for (const song of songs) {
-		if (overlaps(song) && song.gapSetAfter === undefined) noteGapSet(song, songs);
+		if (leavesNoGap(song) && song.gapSetAfter === undefined) noteGapSet(song, songs);
 	}
 }
 
-function overlaps({ placementGapBars }: SetlistSong): boolean {
-	return (placementGapBars ?? 0) < 0;
+function leavesNoGap({ placementGapBars }: SetlistSong): boolean {
+	return (placementGapBars ?? 1) <= 0;
 }
 
 function songBefore(song: SetlistSong, songs: readonly SetlistSong[]): SetlistSong | null {

@@ -1,6 +1,7 @@
 import { type Message, tell } from "../../../core/messages.ts";
 import type { ProjectModel } from "../../../core/project/projectModel.ts";
 import { FALLBACK_BPM } from "../../../core/project/songModel.ts";
+import { readProjectRecord } from "../../../services/projectFiles.ts";
 import { CANONICAL_FRAME_RATE } from "../../../writers/timecode/canonicalSlotPlan.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../../writers/timecode/ltcStage.ts";
 import { describeTimecode } from "../../records/stages/stageRecords.ts";
@@ -22,20 +23,28 @@ export function buildTimecode(build: StagedBuild): StageOutcome {
 	if (!shouldWriteLtc(build.project)) return { records: describeTimecode(null) };
 	const { songs, totalLengthBeats } = build.show.timelinePlan;
 	const bpm = songs.at(-1)?.bpm ?? FALLBACK_BPM;
+	const fps = build.ltcFps ?? CANONICAL_FRAME_RATE;
+	const lastFps = readProjectRecord(build.projectPath, "ltc-stage-report.json")?.fps;
 	const result = writeLtcToProjectAls({
 		sets: build.sets,
 		projectPath: build.projectPath,
 		projectAlsPath: build.workingAlsPath,
 		songs,
-		fps: build.ltcFps ?? CANONICAL_FRAME_RATE,
+		fps,
 		totalLengthBeats,
 		bpm,
 		onProgress: build.onStageProgress,
 	});
 	return {
 		records: describeTimecode({ totalLengthBeats, bpm, ...result }),
-		warnings: result.ok ? result.warnings : [explainFailure(result)],
+		warnings: result.ok ? [...tellOfOtherRate(fps, lastFps), ...result.warnings] : [explainFailure(result)],
 	};
+}
+
+/** Every computer has a setting of its own for it, and the lighting desk has its cues at the rate of the last set. */
+function tellOfOtherRate(fps: number, lastFps: unknown): Message[] {
+	const isOther = typeof lastFps === "number" && lastFps !== fps;
+	return isOther ? [tell("timecode_rate_changed", { fps, lastFps })] : [];
 }
 
 function explainFailure({ reason, error = reason }: Extract<LtcStageResult, { ok: false }>): Message {
