@@ -316,6 +316,7 @@ export type MenuAction =
 	| "import-stems"
 	| "import-zip"
 	| "simple-create-als-and-open"
+	| "create-ableton"
 	| "reveal-project-folder"
 	| "lightshow-export-wizard"
 	| "cuepoints-export-wizard"

@@ -222,7 +222,7 @@ const SECTION_KEYS: ReadonlyMap<string, () => void> = new Map([
 	["N", addAtPlayhead],
 	[" ", togglePlay],
 ]);
-/** With Ctrl or Cmd, also while a name is typed. */
+/** With Ctrl or Cmd, also while a name is typed. Capital letters are those with Shift. */
 const SECTION_SHORTCUTS: ReadonlyMap<string, () => unknown> = new Map([
 	["r", focusSectionName],
 	["R", focusSectionName],
@@ -232,11 +232,13 @@ const SECTION_SHORTCUTS: ReadonlyMap<string, () => unknown> = new Map([
 
 function editSections(event: KeyboardEvent): void {
 	if (!songInSectionsEditor(state)) return;
-	const { key, target, ctrlKey, metaKey, altKey, repeat } = event;
+	const { key, target, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
 	const isShortcut = ctrlKey || metaKey;
 	const isTaken = target === ringed && (key === " " || isTypingTarget(target));
 	if (!isShortcut && (altKey || isTaken)) return;
-	const command = (isShortcut ? SECTION_SHORTCUTS : SECTION_KEYS).get(key);
+	// With Cmd, a Mac names small letters also for Shift, and Caps Lock swaps them.
+	const letter = shiftKey ? key.toUpperCase() : key.toLowerCase();
+	const command = isShortcut ? SECTION_SHORTCUTS.get(letter) : SECTION_KEYS.get(key);
 	if (!command) return;
 	event.preventDefault();
 	// Otherwise the ring would come to where the last click was.

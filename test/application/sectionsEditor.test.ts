@@ -111,6 +111,8 @@ test("a musician names the parts of a song by ear and finds them in the set", as
 	expect(await readBlocks(page)).toEqual(edited);
 	await page.keyboard.press("Backspace");
 	expect(await page.evaluate(undoInPage)).toBe(true);
+	// The small letter is what a Mac reports for it.
+	await page.keyboard.press("Control+Shift+z");
 	expect(await readBlocks(page)).toEqual(edited);
 
 	await first.close();

@@ -23,6 +23,13 @@ beforeEach(() => {
 	});
 });
 
+test("an action that the page does not know is logged, and changes nothing", () => {
+	const log = vi.spyOn(console, "warn").mockReturnValue();
+	handleMenuAction(JSON.parse('{ "action": "constructor" }'));
+	expect(log).toHaveBeenCalledWith(expect.any(String), "constructor");
+	expect(names()).toEqual(["Opener"]);
+});
+
 test.each([
 	["an export", { export: { ...IDLE_EXPORT, status: "running" } }],
 	["an analysis", { phase: "analyzing" }],

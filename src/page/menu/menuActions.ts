@@ -101,6 +101,7 @@ const COMMANDS: Record<MenuAction, Command> = {
 	"clear-setlist": whenFree(clearSetlistWithConfirm, "songs"),
 
 	"simple-create-als-and-open": whenFree(startExport),
+	"create-ableton": whenFree(startExport),
 	"open-existing-als-in-ableton": whenFree(openExistingAlsInAbleton, "folder"),
 	"reveal-als-in-finder": anytime(showLatestSet, "folder"),
 	"reveal-ltc-map": anytime(showTimecodeMap, "folder"),
@@ -113,6 +114,10 @@ const COMMANDS: Record<MenuAction, Command> = {
 
 /** The one gate between the menu and the page's commands. */
 export function handleMenuAction({ action, byKey }: MenuChoice): void {
+	if (!Object.hasOwn(COMMANDS, action)) {
+		console.warn("[GigLoom] Menü-Aktion (noch nicht verdrahtet):", action);
+		return;
+	}
 	const { run, needs, waitsForWork, editsText } = COMMANDS[action];
 	if ((byKey && editsText && isTyping()) || (waitsForWork && isRefusedForNow())) return;
 	// The menu leaves the keyboard where it is, and an entry there belongs to the project, too.

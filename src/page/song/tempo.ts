@@ -19,7 +19,11 @@ const NUDGES = [
 
 export function tabBpm(song: SetlistSong): TemplateResult {
 	const sections = sectionsInShow(song);
+	const n = sections.length;
 	const names = sections.map(({ name }) => name).join(" · ");
+	const list = song.sectionsUserEdited
+		? `${t("sec.count", { n })}: ${names}`
+		: t("bpm.sectionsDetected", { n, names });
 	return html`
 		<div class="body">
 			<h2 class="heading">${t("bpm.tempoMeter")}</h2>
@@ -45,11 +49,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 				</button>
 			</div>
 			${confidenceRow(song)}
-			${
-				sections.length > 0
-					? html`<p class="note">${t("bpm.sectionsDetected", { n: sections.length, names })}</p>`
-					: nothing
-			}
+			${n > 0 ? html`<p class="note">${list}</p>` : nothing}
 		</div>
 	`;
 }
