@@ -1,12 +1,12 @@
 import { lanePriorityTier } from "../analysis/stems/lanePriority.ts";
+import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
 import {
 	CLICK_GROUP,
 	isWarped,
 	type LaneGroup,
 	ROLE_LANES,
 	TIMECODE_GROUP,
-} from "../analysis/stems/roleLanes.ts";
-import type { SkippedStem, StemDeepRow } from "../analysis/stems/stemDeepAnalyzer.ts";
+} from "../analysis/stems/stemRoles.ts";
 import { groupBy } from "../core/groupBy.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
@@ -242,7 +242,7 @@ function soundsTwice(clip: Clip, clips: readonly Clip[]): boolean {
 		!clip.stem.muted &&
 		clips.some(
 			({ song, group, stem }) =>
-				song === clip.song && stem !== clip.stem && group.hasInstruments && !stem.muted,
+				song === clip.song && stem !== clip.stem && group.holds === "instruments" && !stem.muted,
 		)
 	);
 }

@@ -1,4 +1,4 @@
-import { type LaneGroup, ROLE_LANES, TIMECODE_GROUP } from "../analysis/stems/roleLanes.ts";
+import { type LaneGroup, ROLE_LANES, TIMECODE_GROUP } from "../analysis/stems/stemRoles.ts";
 import { type Message, tell } from "../core/messages.ts";
 
 /** Where a song's own timecode is muted, the generated one plays in its place. */

@@ -1,4 +1,4 @@
-import { ROLE_LANES } from "../analysis/stems/roleLanes.ts";
+import { ROLE_LANES } from "../analysis/stems/stemRoles.ts";
 import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
 import { decodeXml, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";

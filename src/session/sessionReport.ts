@@ -1,4 +1,4 @@
-import { TIMECODE_GROUP } from "../analysis/stems/roleLanes.ts";
+import { TIMECODE_GROUP } from "../analysis/stems/stemRoles.ts";
 import type { LastSteps } from "../build/set/lastSteps.ts";
 import { tellOfQuietSongs } from "../compiler/automation/songGains.ts";
 import { listStemsWithoutClip, warnOfStemsWithoutClip } from "../compiler/clips/stemsWithoutClip.ts";

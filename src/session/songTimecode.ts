@@ -1,4 +1,4 @@
-import { TIMECODE_GROUP } from "../analysis/stems/roleLanes.ts";
+import { TIMECODE_GROUP } from "../analysis/stems/stemRoles.ts";
 import type { ClipFileRef } from "../compiler/report/audioClipReport.ts";
 import { errorMessage } from "../core/errorMessage.ts";
 import { twoDigits } from "../core/text.ts";

@@ -1,4 +1,4 @@
-import { TIMECODE_GROUP } from "../analysis/stems/roleLanes.ts";
+import { TIMECODE_GROUP } from "../analysis/stems/stemRoles.ts";
 import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
 import { fitTrack } from "../live-set/fitTrack.ts";
 import type { IdSource } from "../live-set/ids.ts";

@@ -30,7 +30,7 @@ const instrumental = toGroup(stemGroups.instrumental.name, "3/4", "3/4 BUS INSTR
 
 /**
  * Where the stems of each slot go by the build plan and by the routing that projects store. The set does not go by
- * it: there `stemRoles.ts` gives a slot its role, and `roleLanes.ts` a role its lanes.
+ * it: there `stemRoles.ts` gives a slot its role and the role its lanes.
  */
 export const STEM_SLOT_ROUTING_DEFAULTS: Record<string, SlotTarget> = {
 	Drums: { ...drums, required: true },

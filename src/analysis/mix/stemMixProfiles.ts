@@ -1,11 +1,15 @@
 import type { StemRole } from "../stems/stemRoles.ts";
 
+const NO_MUSIC = ["click", "cue", "ltc"] as const;
+/** Every style has to place them. */
+type MixedRole = Exclude<StemRole, (typeof NO_MUSIC)[number] | "misc">;
+
 /** How loud the stems of a style stand in the mix. All values are in dB. */
 export interface StemMixProfile {
 	readonly id: string;
 	readonly label: string;
 	/** The loudness of a role's stems together, beside that of the whole song. */
-	readonly roleTargetsDb: Readonly<Partial<Record<StemRole, number>>>;
+	readonly roleTargetsDb: Readonly<Record<MixedRole, number> & Partial<Record<StemRole, number>>>;
 	/** They keep unity: click, cues and timecode are no part of the mix. */
 	readonly excludedRoles: readonly StemRole[];
 	readonly caps: {
@@ -27,7 +31,7 @@ export const POP_ROCK_PROFILE: StemMixProfile = {
 		instrumental: -6,
 		master: 0,
 	},
-	excludedRoles: ["click", "cue", "ltc"],
+	excludedRoles: NO_MUSIC,
 	caps: { maxBoostDb: 6, maxCutDb: -24, peakCeilingDb: -1 },
 };
 

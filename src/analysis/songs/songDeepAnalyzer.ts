@@ -6,7 +6,7 @@ import type { AbleSetOptions, SongModel } from "../../core/project/songModel.ts"
 import type { SectionFlagMap } from "../../core/sections/sectionFlags.ts";
 import { normalizeDetectedSections } from "../../core/sections/sectionGuard.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
-import type { StemRole } from "../stems/stemRoles.ts";
+import { STEM_ROLES, type StemRole } from "../stems/stemRoles.ts";
 import { isReferenceRole, orderStemsByTempoRelevance } from "../stems/stemTempoOrder.ts";
 import { aggregateSong, aggregateSongLoudness, type SongAnalysisVerdict } from "./audioResultAggregator.ts";
 import { getKey, type KeyDecision } from "./songKey.ts";
@@ -71,20 +71,6 @@ export interface TimingSource {
 	filePath: string;
 	reason: "best_length_reference";
 }
-
-/** Whose length tells best how long the song is. */
-const TIMING_ROLES: readonly StemRole[] = [
-	"master",
-	"ltc",
-	"instrumental",
-	"click",
-	"cue",
-	"drums",
-	"background_vocals",
-	"bass",
-	"lead_vocal",
-	"misc",
-];
 
 export function analyzeSongDeep(project: ProjectModel, stemDeepAnalysis: StemDeepAnalysis): SongDeepAnalysis {
 	const rowsOfSongs = groupBy(stemDeepAnalysis.stems, ({ songId }) => songId);
@@ -173,7 +159,7 @@ function pickPrimaryTimingSource(rows: readonly StemDeepRow[]): TimingSource | n
 		.filter(({ durationSeconds }) => durationSeconds)
 		.toSorted(
 			(a, b) =>
-				TIMING_ROLES.indexOf(a.role) - TIMING_ROLES.indexOf(b.role) ||
+				STEM_ROLES[b.role].lengthTrust - STEM_ROLES[a.role].lengthTrust ||
 				(b.durationSeconds ?? 0) - (a.durationSeconds ?? 0),
 		);
 	if (!best) return null;

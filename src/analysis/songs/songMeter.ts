@@ -1,7 +1,7 @@
 import type { SongModel } from "../../core/project/songModel.ts";
 import { parseTimeSignature } from "../../live-set/timeSignature.ts";
 import type { AudioEngineFileResult } from "../engine/engineRecords.ts";
-import type { StemRole } from "../stems/stemRoles.ts";
+import { STEM_ROLES, type StemRole } from "../stems/stemRoles.ts";
 import { sameLevel } from "./tempoFusion.ts";
 
 export interface MeterDecision {
@@ -40,20 +40,6 @@ export const CHOSEN_METER_SOURCES: readonly string[] = ["user", "metadata"];
 
 /** Meters that the analysis is trusted with; any other one it finds is more likely a mistake. */
 export const DETECTABLE_METERS: readonly string[] = ["2/4", "3/4", "4/4", "6/8", "12/8"];
-
-/** How well the engine hears the meter in each role; 0 for none at all. */
-const METER_ROLE_TRUST: Record<StemRole, number> = {
-	master: 1,
-	instrumental: 0.9,
-	bass: 0.7,
-	misc: 0.5,
-	drums: 0.4,
-	background_vocals: 0.3,
-	lead_vocal: 0.3,
-	click: 0,
-	cue: 0,
-	ltc: 0,
-};
 
 /** In the order in which they are tried. A date like "2024-3-4" names none. */
 const METERS_IN_NAMES: readonly (readonly [meter: string, pattern: RegExp])[] = [
@@ -105,7 +91,7 @@ function countsBeatsOf(bpm: number, { audioAnalysis }: MeterWitness): boolean {
 function voteOf({ role, durationSeconds, audioAnalysis }: MeterWitness): MeterVote[] {
 	const { timeSignatureNumerator, timeSignatureDenominator, timeSignatureConfidence } = audioAnalysis ?? {};
 	const confidence = timeSignatureConfidence ?? 0;
-	const trust = METER_ROLE_TRUST[role];
+	const trust = STEM_ROLES[role].meterTrust;
 	if (!timeSignatureNumerator || !timeSignatureDenominator || confidence <= 0.4 || trust === 0) return [];
 	const seconds = audioAnalysis?.durationSeconds ?? durationSeconds ?? 0;
 	return [

@@ -1,4 +1,4 @@
-import type { StemRole } from "./stemRoles.ts";
+import { STEM_ROLES, type StemRole } from "./stemRoles.ts";
 import { isReferenceRole } from "./stemTempoOrder.ts";
 
 /** What the set plays in a song. */
@@ -8,11 +8,11 @@ interface SongPart {
 	muted: boolean | null;
 }
 
-const INSTRUMENTS: readonly StemRole[] = ["drums", "bass", "instrumental"];
-
 /** A full mix holds what the other stems play: beside instruments it is silent, until somebody sets its mute. */
 export function findCoveredMixes<Part extends SongPart>(parts: readonly Part[]): Part[] {
-	const hasInstruments = parts.some(({ role, muted }) => INSTRUMENTS.includes(role) && !muted);
+	const hasInstruments = parts.some(
+		({ role, muted }) => role !== "master" && STEM_ROLES[role].group?.holds === "instruments" && !muted,
+	);
 	return hasInstruments ? parts.filter(({ role, muted }) => role === "master" && muted === null) : [];
 }
 

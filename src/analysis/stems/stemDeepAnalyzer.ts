@@ -7,8 +7,7 @@ import { analyzeAudioMetadataBatchSync } from "../../import/audio/audioMetadata.
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { type StemAudioAnalysis, withResult } from "./engineResults.ts";
 import { findCoveredMixes } from "./fullMix.ts";
-import { ROLE_LANES } from "./roleLanes.ts";
-import { classifyRole, type RoleDecision, type StemRole } from "./stemRoles.ts";
+import { classifyRole, type RoleDecision, STEM_ROLES, type StemRole } from "./stemRoles.ts";
 
 /** What the build knows of every stem. Null means: not known. */
 export interface StemDeepAnalysis {
@@ -153,7 +152,7 @@ export function countAudioStems({ stemAssignments }: Pick<SongModel, "stemAssign
 
 function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boolean): StemDeepRow {
 	const { stem, file, role, confidence, source } = songStem;
-	const lane = mapRoleToLane(role);
+	const { group } = STEM_ROLES[role];
 	const { durationSeconds, readable } = file;
 	const { peakDb = null, rmsDb = null, hasClipping = false, clippingSampleCount = 0 } = file.audioQuality;
 	const { leadingSilenceMs = null, trailingSilenceMs = null } = file.audioQuality;
@@ -169,8 +168,9 @@ function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boole
 		roleConfidence: confidence,
 		roleSource: source,
 		roleWarnings,
-		...lane,
-		laneAssignmentConfidence: lane.groupTarget ? confidence : 0.1,
+		groupTarget: group?.name ?? null,
+		laneTarget: group?.lanes[0] ?? null,
+		laneAssignmentConfidence: group ? confidence : 0.1,
 		durationSeconds,
 		durationBeats: computeDurationBeats(durationSeconds, bpm),
 		bpmHint: stem.bpmHint || file.bpmHint?.bpm || null,
@@ -220,11 +220,6 @@ function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boole
 			warnings: [...roleWarnings, ...file.warnings],
 		},
 	};
-}
-
-function mapRoleToLane(role: StemRole): Pick<StemDeepRow, "groupTarget" | "laneTarget"> {
-	const group = ROLE_LANES.get(role);
-	return { groupTarget: group?.name ?? null, laneTarget: group?.lanes[0] ?? null };
 }
 
 function computeDurationBeats(durationSeconds: number | null, bpm: number): number | null {

@@ -1,5 +1,16 @@
 import { expect, test } from "vitest";
+import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
+import { ROLE_TAXONOMY } from "../../import/roles/stemTaxonomy.ts";
 import { classifyRole } from "./stemRoles.ts";
+
+test.each(ROLE_TAXONOMY)(
+	"the import gives files of the role $role a slot that means it",
+	({ role, anywhere }) => {
+		const slot = classifyStemRole(`${anywhere[0]}.wav`).role;
+		const stem = { assignedStemSlot: slot, detectedRole: slot, originalFileName: "" };
+		expect(classifyRole(stem, { name: "" }, false)).toMatchObject({ role, source: "slot_mapping" });
+	},
+);
 
 test.each([
 	["Guitars", "a.wav", "Song", "instrumental", "slot_mapping"],

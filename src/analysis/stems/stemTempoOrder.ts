@@ -1,5 +1,9 @@
+import { ROLE_LANES } from "./stemRoles.ts";
+
 /** Stems that lead the band and say nothing about the music. */
-export const REFERENCE_ROLES: readonly string[] = ["click", "cue", "guide", "loop_guide", "ltc", "timecode"];
+export const REFERENCE_ROLES: readonly string[] = Array.from(ROLE_LANES).flatMap(([role, { holds }]) =>
+	holds === "references" ? [role] : [],
+);
 
 const REFERENCE_PRIORITY = 9;
 const OTHER_PRIORITY = 3;

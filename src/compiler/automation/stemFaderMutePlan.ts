@@ -1,6 +1,7 @@
 import { dbToLiveVolume } from "../../analysis/mix/loudnessNormalizer.ts";
-import { playsMusic, TIMECODE_GROUP } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { TIMECODE_GROUP } from "../../analysis/stems/stemRoles.ts";
+import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { clamp } from "../../core/clamp.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { roundTo } from "../../core/numbers.ts";
@@ -51,13 +52,13 @@ export function dbToLinearGain(levelDb: number): number {
 
 export function buildStemFaderMutePlan(
 	laneAssignments: readonly StemOnLane[],
-	stems: readonly Pick<StemDeepRow, "stemId" | "volumeDb" | "muted">[],
+	stems: readonly Pick<StemDeepRow, "stemId" | "role" | "volumeDb" | "muted">[],
 	loudnessGainsBySongId: Readonly<Record<string, number>> | null = null,
 ): StemFaderMutePlan {
 	const stemsById = new Map(stems.map((stem) => [stem.stemId, stem]));
 	const faders = laneAssignments.map((stem) => {
-		const { volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
-		return { ...stem, volumeDb, muted, isMusic: playsMusic(stem.groupTarget) };
+		const { role, volumeDb = 0, muted = false } = stemsById.get(stem.stemId) ?? {};
+		return { ...stem, volumeDb, muted, isMusic: !isReferenceRole(role) };
 	});
 	const { songGains, quietSongs } = limitSongGains(
 		loudnessGainsBySongId ?? {},

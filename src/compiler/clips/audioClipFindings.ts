@@ -1,5 +1,5 @@
-import { isWarped } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { isWarped } from "../../analysis/stems/stemRoles.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { isAnalysisFile } from "../../core/text.ts";
 import { decodeXml, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";

@@ -1,6 +1,6 @@
 import { existsSync, statSync } from "node:fs";
-import { isWarped, ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
 import type { StemDeepRow } from "../../analysis/stems/stemDeepAnalyzer.ts";
+import { isWarped, ROLE_LANES } from "../../analysis/stems/stemRoles.ts";
 import { isAnalysisFile } from "../../core/text.ts";
 import type { IdSource } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";

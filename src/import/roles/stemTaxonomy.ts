@@ -1,16 +1,7 @@
-export type CanonicalRole =
-	"click" | "ltc" | "cue" | "drums" | "bass" | "background_vocals" | "lead_vocal" | "instrumental" | "master";
-
-interface RoleTier {
-	role: CanonicalRole;
-	/** Count wherever they stand in a name. */
-	anywhere: readonly string[];
-	/** Count only as the first word. */
-	first: readonly string[];
-}
+export type CanonicalRole = (typeof ROLE_TAXONOMY)[number]["role"];
 
 /** Where a name holds words of several roles, the earlier tier wins: a "Bass Drum" is a drum. */
-export const ROLE_TAXONOMY: readonly RoleTier[] = [
+export const ROLE_TAXONOMY = [
 	tier(
 		"click",
 		"click, clicks, clicktrack, clk, klick, klicks, klicktrack, metronome, metronom, metro, subclick",
@@ -51,7 +42,7 @@ export const ROLE_TAXONOMY: readonly RoleTier[] = [
 		"backing",
 	),
 	tier("master", "master, fullmix, full mix, stereo mix, mixdown"),
-];
+] as const;
 
 /** Lower case, without the audio extension, with single blanks for underscores and hyphens. */
 export function normalizeRoleText(value: string | null | undefined): string {
@@ -76,7 +67,8 @@ export function detectStemRoleCanonical(text: string | null | undefined): Canoni
 	return / (?:19|20)\d\d /.test(words) ? "master" : null;
 }
 
-function tier(role: CanonicalRole, anywhere: string, first = ""): RoleTier {
+/** Words that count wherever they stand in a name, and words that count only as its first. */
+function tier<Role extends string>(role: Role, anywhere: string, first = "") {
 	return { role, anywhere: wordList(anywhere), first: wordList(first) };
 }
 

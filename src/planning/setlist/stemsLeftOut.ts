@@ -1,5 +1,5 @@
 import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
-import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
+import { ROLE_LANES } from "../../analysis/stems/stemRoles.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
 import { explainMissingLane, needsLane } from "../missingStem.ts";

@@ -1,5 +1,4 @@
-import { ROLE_LANES } from "../../analysis/stems/roleLanes.ts";
-import { classifyRole } from "../../analysis/stems/stemRoles.ts";
+import { classifyRole, ROLE_LANES } from "../../analysis/stems/stemRoles.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
 import { startsWithAudio } from "../../planning/songHandover.ts";
