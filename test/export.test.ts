@@ -15,7 +15,7 @@ import { dirname, join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { runLocalVerifyScan } from "../src/build/records/verifyScan.ts";
 import { type Message, tell } from "../src/core/messages.ts";
-import { listFilesInFolder } from "../src/import/projectFs.ts";
+import { listFilesInFolder } from "../src/import/filesInFolder.ts";
 import { detectAlsVersion } from "../src/live-set/live11.ts";
 import { readAlsXml } from "../src/live-set/setFile.ts";
 import { applySongAnalysis } from "../src/planning/setlist/analysedSong.ts";

@@ -11,6 +11,7 @@ const folders = [
 	"import",
 	"analysis",
 	"planning",
+	"build-plan",
 	"writers",
 	"compiler",
 	"build",
@@ -19,7 +20,7 @@ const folders = [
 	"session",
 	"main",
 	"page",
-	"direct-writer",
+	"not-yet-used",
 ];
 
 const importPattern =

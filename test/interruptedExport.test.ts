@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
-import { listFilesInFolder } from "../src/import/projectFs.ts";
+import { listFilesInFolder } from "../src/import/filesInFolder.ts";
 import { applicationRoot } from "../src/services/applicationRoot.ts";
 import { isTemporaryFile } from "../src/services/safeFiles.ts";
 import { bundleForNode } from "../tools/bundle.mjs";

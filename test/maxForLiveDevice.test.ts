@@ -3,8 +3,7 @@ import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { createM4LBridgeAdapter } from "../src/remote/m4lBridgeAdapter.ts";
-import { createM4LUdpBridge, type M4LUdpBridge } from "../src/remote/m4lUdpBridge.ts";
+import { createM4LBridgeAdapter } from "../src/not-yet-used/remote/m4lBridgeAdapter.ts";
 import {
 	assertCapability,
 	mapRemoteErrorToIssue,
@@ -12,7 +11,8 @@ import {
 	validateRemoteError,
 	validateTransportState,
 	validateVerifyResponse,
-} from "../src/remote/remoteContractValidator.ts";
+} from "../src/not-yet-used/remote/remoteContractValidator.ts";
+import { createM4LUdpBridge, type M4LUdpBridge } from "../src/remote/m4lUdpBridge.ts";
 import {
 	createRemoteMessage,
 	type RemoteMessage,

@@ -6,9 +6,9 @@ import { assignStem } from "../../test/stemAssignments.ts";
 import { projectOf } from "../../test/stemRows.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { createSongModel, createStemMeasurement, type StemAssignment } from "../core/project/songModel.ts";
-import { createTelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis } from "./analysisPass.ts";
 import { placeStemAssets } from "./project/stemAssetManager.ts";
+import { createTelemetrySession } from "./telemetry.ts";
 
 const root = temporaryFolder(afterAll);
 const interpreter = join(root, "interpreter");

@@ -10,9 +10,9 @@ import { errorMessage } from "../core/errorMessage.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
 import type { SongModel } from "../core/project/songModel.ts";
 import { type PlannedShow, planShow } from "../planning/plannedShow.ts";
-import { pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import { openHeardSongs } from "./heardSongs.ts";
 import type { StemAssetPlacement } from "./project/stemAssetManager.ts";
+import { pushTelemetryEvent, type TelemetrySession } from "./telemetry.ts";
 
 export interface AnalysisPassOptions {
 	projectPath: string;

@@ -1,13 +1,12 @@
 import { existsSync } from "node:fs";
 import { dirname, isAbsolute } from "node:path";
+import type { BuildPlan } from "../build-plan/buildPlan.ts";
 import { groupBy } from "../core/groupBy.ts";
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
-import { listAudioNames } from "../import/projectFs.ts";
-import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
+import { listAudioNames } from "../import/filesInFolder.ts";
 import { findClickFaults } from "../planning/clickFaults.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
-import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "../planning/telemetry.ts";
 import { runBuildAnalysis, songsToHear } from "./analysisPass.ts";
 import { startStep, type TellProgress } from "./exportProgress.ts";
 import { writeAbletonProjectSkeleton } from "./project/abletonProjectWriter.ts";
@@ -28,6 +27,7 @@ import {
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
 import { writeBuildFiles } from "./records/buildFiles.ts";
 import { buildSet, type SetBuilder } from "./set/projectSet.ts";
+import { createTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "./telemetry.ts";
 
 export interface ExportOptions {
 	/** In dB, for the songs that are to become louder or softer. */

@@ -1,6 +1,9 @@
 import type { DeskProject } from "../planning/setlist/deskProject.ts";
-import { CANONICAL_START_TC_HMS } from "../writers/timecode/canonicalSlotPlan.ts";
-import { SLOT_MINUTES_AUTO, SUPPORTED_FRAME_RATES } from "../writers/timecode/slotPlanner.ts";
+import {
+	CANONICAL_START_TC_HMS,
+	SLOT_MINUTES_AUTO,
+	SUPPORTED_FRAME_RATES,
+} from "../writers/timecode/slotPlanner.ts";
 import type { CuePointsOptions } from "./cuePoints/cuePointsRecords.ts";
 import { DEFAULT_CUE_TYPE } from "./cuePoints/cueSheet.ts";
 import type { LightshowOptions } from "./lightshow/lightshowRecords.ts";

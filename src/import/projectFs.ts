@@ -1,6 +1,5 @@
 import {
 	chmodSync,
-	type Dirent,
 	existsSync,
 	lstatSync,
 	mkdirSync,
@@ -14,10 +13,8 @@ import { basename, dirname, join, resolve, sep } from "node:path";
 import { tell, wordMessage } from "../core/messages.ts";
 import { safePathSegment } from "../core/pathSegment.ts";
 import { gigLoomRoot } from "../core/project/projectLayout.ts";
-import { isAudioFile } from "../core/text.ts";
 import { getLanguage } from "../services/language.ts";
 import { copySafely, writeFileSafely } from "../services/safeFiles.ts";
-import type { FolderEntry } from "./fileRecords.ts";
 
 /** Live takes a folder with this file in it for a project, and finds its samples from there. */
 const LIVE_PROJECT_MARK = join("Ableton Project Info", "Project6_0.cfg");
@@ -27,28 +24,8 @@ export const STEMS_FOLDER = join("Samples", "Imported", "Stems");
 
 const PROJECT_FOLDERS = [STEMS_FOLDER, "Backups", "Exports", "GigLoom", "Ableton Project Info"];
 
-/**
- * The folders that a project and the exports for the lighting desk fill, and the file that tells them. What else
- * lies beside them may be the stems' own.
- */
-const MADE_BY_GIGLOOM = [
-	{
-		mark: join("GigLoom", "project.gigloom.json"),
-		folders: ["GigLoom", join("Samples", "Imported"), join("Samples", "Generated")],
-	},
-	{ mark: join("Lightshow", "info.json"), folders: ["Lightshow"] },
-	{ mark: join("CuePoints", "manifest.json"), folders: ["CuePoints"] },
-];
-
-const MAX_LISTED_FOLDERS = 10_000;
-
-/** Folders that macOS shows as one file: what lies in them belongs to a program. */
-const PACKAGE = /\.(?:app|band|logicx|fcpbundle|imovielibrary|musiclibrary|photoslibrary)$/i;
-/** ".Trashes", but no song called "...And You"; the recycle bin has no dot, but Windows hides it too. */
-const HIDDEN = /^(?:\.[^.]|\$RECYCLE\.BIN$)/i;
-
 /** The whole disk is never a project or an import. */
-function assertSafeInputPath(path: string): string {
+export function assertSafeInputPath(path: string): string {
 	const absolute = resolve(path);
 	if (!path || absolute.length < 2) throw new Error("Invalid path.");
 	return absolute;
@@ -143,66 +120,6 @@ export function copyStemsToFolder(sourceFiles: readonly string[], targetFolder: 
 	});
 }
 
-/**
- * Everything below a folder. Links, hidden folders, packages and what exports made are entries, never ways;
- * folders that cannot be read are empty.
- */
-export function listFilesInFolder(folderPath: string): FolderEntry[] {
-	const root = assertSafeInputPath(folderPath);
-	const entries: FolderEntry[] = [];
-	const toVisit = PACKAGE.test(root) ? [] : [{ relativePath: "", depth: 0 }];
-	const madeHere = new Set<string>();
-	for (let visited = 0; visited < MAX_LISTED_FOLDERS; visited += 1) {
-		const folder = toVisit.pop();
-		if (!folder) break;
-		const made = MADE_BY_GIGLOOM.filter(({ mark }) => existsSync(join(root, folder.relativePath, mark)));
-		for (const name of made.flatMap(({ folders }) => folders)) madeHere.add(join(folder.relativePath, name));
-		for (const entry of entriesOf(join(root, folder.relativePath))) {
-			const relativePath = join(folder.relativePath, entry.name);
-			const path = join(root, relativePath);
-			const isDirectory = entry.isDirectory();
-			const depth = isDirectory ? folder.depth + 1 : folder.depth;
-			if (
-				isDirectory &&
-				!HIDDEN.test(entry.name) &&
-				!PACKAGE.test(entry.name) &&
-				!madeHere.has(relativePath)
-			) {
-				toVisit.push({ relativePath, depth });
-			}
-			entries.push({
-				name: entry.name,
-				path,
-				relativePath,
-				isAudio: isAudioEntry(entry),
-				isDirectory,
-				depth,
-				sizeBytes: isDirectory ? 0 : sizeOf(path),
-			});
-		}
-	}
-	return entries;
-}
-
-/** Of the audio files right in a folder. */
-export function listAudioNames(folder: string): string[] {
-	return entriesOf(folder)
-		.filter(isAudioEntry)
-		.map(({ name }) => name);
-}
-
-function isAudioEntry(entry: Dirent): boolean {
-	return !entry.isDirectory() && isAudioFile(entry.name) && !isMacCompanion(entry.name);
-}
-
-function entriesOf(folder: string): Dirent[] {
-	try {
-		return readdirSync(folder, { withFileTypes: true });
-	} catch {
-		return [];
-	}
-}
-
 /** 0 for a file that cannot be found. */
 export function sizeOf(path: string): number {
 	try {
@@ -210,9 +127,4 @@ export function sizeOf(path: string): number {
 	} catch {
 		return 0;
 	}
-}
-
-/** "._Drums.wav": what macOS leaves beside a file on foreign disks. It holds no audio. */
-function isMacCompanion(name: string): boolean {
-	return name.startsWith("._");
 }

@@ -1,6 +1,7 @@
 import type { AudioEngineProbe, AudioOut } from "../analysis/engine/engineRecords.ts";
 import type { ExportProgressEvent } from "../build/exportProgress.ts";
 import type { ProjectArtifactsResult, StepOutcome } from "../build/projectArtifacts.ts";
+import type { BuildPlan } from "../build-plan/buildPlan.ts";
 import type { AppSettings, CheckedSettings, SettingsSchema } from "../core/appSettings.ts";
 import type { GenreProfile, SoundLevelCompliance } from "../core/genreFile.ts";
 import type { Language } from "../core/language.ts";
@@ -13,7 +14,6 @@ import type { LightshowManifest } from "../exports/lightshow/lightshowRecords.ts
 import type { PremixRequest, PremixResult } from "../exports/mixRecords.ts";
 import type { AudioMetadata, FolderEntry, HeaderMetadata } from "../import/fileRecords.ts";
 import type { ImportProgressEvent, ZipImportResult } from "../import/zip/zipRecords.ts";
-import type { BuildPlan } from "../planning/buildPlan/buildPlan.ts";
 import type { ProjectFileSnapshot } from "../planning/setlist/savedProject.ts";
 import type { StemFile } from "../planning/setlist/setlistSong.ts";
 import type {

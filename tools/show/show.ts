@@ -4,15 +4,16 @@ import { runAudioEngine } from "../../src/analysis/engine/audioEngineSubprocess.
 import type { TellProgress } from "../../src/build/exportProgress.ts";
 import type { ProjectArtifactsResult } from "../../src/build/projectArtifacts.ts";
 import { generateProjectArtifacts } from "../../src/build/projectGenerator.ts";
+import { buildPlanFromProject } from "../../src/build-plan/buildPlanFromProject.ts";
 import { safePathSegment } from "../../src/core/pathSegment.ts";
 import { resolveWritePath } from "../../src/core/project/projectLayout.ts";
 import type { ProjectSettings } from "../../src/core/project/projectModel.ts";
 import type { TemplateRoutingConfig } from "../../src/core/project/templateRoutingRecords.ts";
 import { MIDI_FEATURE_RELEASED } from "../../src/core/releasedFeatures.ts";
 import { readHeaderMetadataFastBatch } from "../../src/import/audio/audioHeaderFast.ts";
+import { listFilesInFolder } from "../../src/import/filesInFolder.ts";
 import { runImportPipeline } from "../../src/import/importPipeline.ts";
-import { listFilesInFolder, writeJson } from "../../src/import/projectFs.ts";
-import { buildPlanFromProject } from "../../src/planning/buildPlan/buildPlanFromProject.ts";
+import { writeJson } from "../../src/import/projectFs.ts";
 import { applySongAnalysis } from "../../src/planning/setlist/analysedSong.ts";
 import { buildProjectModel } from "../../src/planning/setlist/exportModel.ts";
 import { mapPipelineSongs } from "../../src/planning/setlist/importedSongs.ts";

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { dirname } from "node:path";
-import { listFilesInFolder } from "../../import/projectFs.ts";
+import { listFilesInFolder } from "../../import/filesInFolder.ts";
 import { sha256 } from "../../services/digest.ts";
 import { getResolvedAudioScriptPath } from "./audioEngineSubprocess.ts";
 

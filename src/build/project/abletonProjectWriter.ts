@@ -5,12 +5,8 @@ import { logger } from "../../core/logger.ts";
 import { type Message, tell } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
-import {
-	createProjectFolder,
-	layOutProjectFolder,
-	listFilesInFolder,
-	writeJson,
-} from "../../import/projectFs.ts";
+import { listFilesInFolder } from "../../import/filesInFolder.ts";
+import { createProjectFolder, layOutProjectFolder, writeJson } from "../../import/projectFs.ts";
 import { sanitizeExternalDevices } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import { packAlsXml, readAlsXml } from "../../live-set/setFile.ts";
 import type { TimelinePlan } from "../../planning/setlistTimeline.ts";

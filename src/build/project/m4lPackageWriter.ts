@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { buildM4lDir } from "../../core/project/projectLayout.ts";
 import { extOf } from "../../core/text.ts";
-import { listFilesInFolder } from "../../import/projectFs.ts";
+import { listFilesInFolder } from "../../import/filesInFolder.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import { copySafely } from "../../services/safeFiles.ts";
 

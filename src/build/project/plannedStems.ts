@@ -1,5 +1,5 @@
+import type { BuildPlan } from "../../build-plan/buildPlan.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 
 /** Tells every stem of the project where the plan puts it. */
 export function attachPlacementTargetsToSongs(

@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import type { BuildPlan } from "../../build-plan/buildPlan.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -6,13 +7,7 @@ import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { createSyncStateModel } from "../../core/project/syncState.ts";
 import { normalizeValidationSettings } from "../../core/project/validationSettings.ts";
 import { readJson } from "../../import/projectFs.ts";
-import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
 import type { PlannedShow } from "../../planning/plannedShow.ts";
-import {
-	finalizeTelemetrySession,
-	pushTelemetryEvent,
-	type TelemetrySession,
-} from "../../planning/telemetry.ts";
 import { hashObject } from "../../services/digest.ts";
 import { inspectAlsTemplate } from "../../templates/alsTemplateInspector.ts";
 import { getBundledDefaultManifestPath } from "../../templates/bundledDefaultTemplate.ts";
@@ -20,6 +15,7 @@ import type { M4LPackageReport } from "../project/m4lPackageWriter.ts";
 import type { ProjectTemplate } from "../project/projectTemplate.ts";
 import type { StemAssetPlacement } from "../project/stemAssetManager.ts";
 import type { ProjectArtifactsResult } from "../projectArtifacts.ts";
+import { finalizeTelemetrySession, pushTelemetryEvent, type TelemetrySession } from "../telemetry.ts";
 import { generateAcceptanceReport } from "./acceptanceReport.ts";
 import { filesOfAnalysis } from "./analysisFiles.ts";
 import {

@@ -1,5 +1,5 @@
-import type { BuildPlan } from "../../planning/buildPlan/buildPlan.ts";
-import { placePlanOnTimeline } from "../../planning/buildPlan/planOnTimeline.ts";
+import type { BuildPlan } from "../../build-plan/buildPlan.ts";
+import { placePlanOnTimeline } from "../../build-plan/planOnTimeline.ts";
 import type { StemCopy } from "../project/stemAssetManager.ts";
 import type { FinishedBuild } from "./buildFiles.ts";
 

@@ -18,12 +18,16 @@ import { explainFailure, type StageFailure } from "./buildFailure.ts";
 import { decideGate, findRefusal, readBuildChoices } from "./buildModes.ts";
 import type { BuildStage, GoldFullBuildRequest, StageOutcome } from "./buildStage.ts";
 import { completeSet, fitLiveVersion, type LastSteps } from "./lastSteps.ts";
-import { fileAnalysis } from "./stages/analysis.ts";
-import { buildAutomation } from "./stages/automation.ts";
-import { buildAudioClips, buildMidiClips } from "./stages/clips.ts";
-import { buildLocators } from "./stages/locators.ts";
-import { buildStructure } from "./stages/structure.ts";
-import { buildTimecode, shouldWriteLtc } from "./stages/timecode.ts";
+import {
+	buildAudioClips,
+	buildAutomation,
+	buildLocators,
+	buildMidiClips,
+	buildStructure,
+	buildTimecode,
+	fileAnalysis,
+	shouldWriteLtc,
+} from "./stages.ts";
 
 /** In their order, each with its usual share of the work. */
 const STAGES: readonly { stage: string; weight: number; build: BuildStage }[] = [

@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { gigLoomRoot } from "../../core/project/projectLayout.ts";
+import { listFilesInFolder } from "../filesInFolder.ts";
 import {
 	createImportJob,
 	type ImportJob,
@@ -13,7 +14,7 @@ import {
 	updateImportJob,
 } from "../importJobs.ts";
 import { evaluateImportSafetyLimits } from "../importSafety.ts";
-import { listFilesInFolder, writeJson } from "../projectFs.ts";
+import { writeJson } from "../projectFs.ts";
 import { emptyExtraction, extractZip } from "./zipExtraction.ts";
 import type {
 	ImportProgressEvent,

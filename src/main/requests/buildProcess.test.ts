@@ -2,8 +2,8 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
+import { buildPlanFromProject } from "../../build-plan/buildPlanFromProject.ts";
 import { createProjectModel } from "../../core/project/projectModel.ts";
-import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import { startNodeProcess } from "../desktop/browserHost/childProcess.ts";
 import { type BuildJob, runGenerateProjectArtifactsOffMain } from "./buildProcess.ts";
 

@@ -13,6 +13,7 @@ import { stemFinder } from "../../build/project/exportedFiles.ts";
 import { generateAcceptanceReport } from "../../build/records/acceptanceReport.ts";
 import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.ts";
 import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts";
+import { buildPlanFromProject } from "../../build-plan/buildPlanFromProject.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
@@ -20,16 +21,10 @@ import { AUDIO_FILE_EXTENSIONS } from "../../core/text.ts";
 import { readHeaderMetadataFastBatch } from "../../import/audio/audioHeaderFast.ts";
 import { analyzeAudioMetadataBatch } from "../../import/audio/audioMetadata.ts";
 import { getWaveform } from "../../import/audio/waveformReader.ts";
-import {
-	copyStemsToFolder,
-	layOutProjectFolder,
-	listFilesInFolder,
-	readJson,
-	writeJson,
-} from "../../import/projectFs.ts";
+import { listFilesInFolder } from "../../import/filesInFolder.ts";
+import { copyStemsToFolder, layOutProjectFolder, readJson, writeJson } from "../../import/projectFs.ts";
 import { cancelImportJob, importZipToProject } from "../../import/zip/zipImporter.ts";
 import type { ImportProgressEvent } from "../../import/zip/zipRecords.ts";
-import { buildPlanFromProject } from "../../planning/buildPlan/buildPlanFromProject.ts";
 import type { StemFile } from "../../planning/setlist/setlistSong.ts";
 import { getLastRunDiagnosticsDir } from "../../services/applicationPaths.ts";
 import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ExportProgressEvent } from "../../build/exportProgress.ts";
+import { createBuildPlan } from "../../build-plan/buildPlan.ts";
+import { createBlocker } from "../../build-plan/planIssues.ts";
 import { tell } from "../../core/messages.ts";
 import type { ExportResult } from "../../main/bridge.ts";
-import { createBuildPlan } from "../../planning/buildPlan/buildPlan.ts";
-import { createBlocker } from "../../planning/buildPlan/planIssues.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { IDLE_EXPORT, state, update } from "../store.ts";

@@ -2,8 +2,8 @@ import { html, noChange, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { ref } from "lit-html/directives/ref.js";
 import type { LightshowManifest, LightshowSongResult } from "../../exports/lightshow/lightshowRecords.ts";
-import { CANONICAL_FRAME_RATE } from "../../writers/timecode/canonicalSlotPlan.ts";
 import {
+	CANONICAL_FRAME_RATE,
 	labelForFrameRate,
 	SLOT_MINUTES_AUTO,
 	type SlotPlan,

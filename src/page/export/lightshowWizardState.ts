@@ -2,8 +2,9 @@ import type { LightshowExportPayload } from "../../exports/exportPayloads.ts";
 import type { LightshowManifest } from "../../exports/lightshow/lightshowRecords.ts";
 import { MIX_PARAMS_DEFAULT } from "../../exports/mixRecords.ts";
 import type { DeskSong } from "../../planning/setlist/deskProject.ts";
-import { CANONICAL_FRAME_RATE, CANONICAL_START_TC_HMS } from "../../writers/timecode/canonicalSlotPlan.ts";
 import {
+	CANONICAL_FRAME_RATE,
+	CANONICAL_START_TC_HMS,
 	parseSmpteHmsToFrames,
 	resolveLightshowSlotPlan,
 	SLOT_MINUTES_AUTO,

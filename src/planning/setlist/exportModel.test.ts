@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { importSongs } from "../../../test/importedSongs.ts";
 import { getMeter } from "../../analysis/songs/songMeter.ts";
-import { buildPlanFromProject } from "../buildPlan/buildPlanFromProject.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
 import { buildProjectModel, loudnessSourcesBySongId, type SetlistProject } from "./exportModel.ts";
 import { createProjectSettings, createSetlistSong, type SetlistSong } from "./setlistSong.ts";
@@ -16,7 +15,7 @@ function onlySong(song: Partial<SetlistSong>) {
 	return modelOf([createSetlistSong(song)]).setlist.songs[0];
 }
 
-test("a folder of stems becomes a show that can be built, in the order of the setlist", () => {
+test("a folder of stems becomes a show in the order of the setlist", () => {
 	const songs = importSongs({
 		"/Show/1 - Weiße Nächte/Kick.wav": 200,
 		"/Show/1 - Weiße Nächte/Bläser.wav": 200,
@@ -52,10 +51,6 @@ test("a folder of stems becomes a show that can be built, in the order of the se
 			],
 		},
 	]);
-	const plan = buildPlanFromProject(project);
-	expect(plan.blockers).toEqual([]);
-	expect(plan.songs.map(({ songName }) => songName)).toEqual(["Zugabe", "Tom & Jerry", "Weiße Nächte"]);
-	expect(plan.stemPlacements.map(({ clipName }) => clipName)).toEqual(["Drums", "Kick", "Bläser"]);
 	expect(loudnessSourcesBySongId([encore, ...songs], false)).toEqual({ [songs[1]?.id ?? ""]: -14 });
 });
 

@@ -2,7 +2,6 @@ import type { IdSource } from "../../live-set/ids.ts";
 import type { TextEdit } from "../../live-set/textEdits.ts";
 import type { TrackEntry } from "../../live-set/tracks.ts";
 import { findTrackByPath } from "../trackPaths.ts";
-import { type ClipWriteResult, writeClipsToTrack } from "./clipsOfTrack.ts";
 import { buildMidiClipXml, type PlannedMidiClip } from "./midiClipXml.ts";
 import { replaceClips } from "./trackClips.ts";
 
@@ -20,19 +19,4 @@ export function midiClipEdits(
 	const track = findTrackByPath(tracks, trackPath, "MidiTrack");
 	const texts = track ? clips.map((clip) => buildMidiClipXml(clip, allocId)) : [];
 	return track ? replaceClips(track, texts) : [];
-}
-
-/** The whole set with these clips on a MIDI track, and what kept others out. Nothing in the program uses this yet. */
-export function writeMidiClipsToTrack(
-	xml: string,
-	trackPath: string,
-	plannedClips: readonly PlannedMidiClip[],
-	allocId: IdSource,
-): ClipWriteResult {
-	return writeClipsToTrack(xml, trackPath, {
-		type: "MidiTrack",
-		plans: plannedClips,
-		identify: ({ name }) => ({ name: name || null }),
-		build: (plan, report) => (plan.name ? buildMidiClipXml(plan, allocId) : report("missing_name")),
-	});
 }

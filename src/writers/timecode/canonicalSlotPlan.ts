@@ -1,4 +1,6 @@
 import {
+	CANONICAL_FRAME_RATE,
+	CANONICAL_START_TC_HMS,
 	partsToHmsString,
 	resolveLightshowSlotPlan,
 	type SlotPlan,
@@ -6,10 +8,6 @@ import {
 	type SongSlot,
 	splitFrames,
 } from "./slotPlanner.ts";
-
-/** Where every timecode that leaves the program begins, so that one list of cues fits them all. */
-export const CANONICAL_START_TC_HMS = "01:00:00:00";
-export const CANONICAL_FRAME_RATE = 30;
 
 export interface LtcTimecode {
 	hours: number;

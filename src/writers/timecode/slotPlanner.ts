@@ -54,6 +54,10 @@ export interface SlotPlanOptions {
 	songs?: readonly { readonly id?: string | null; readonly name?: string | null }[];
 }
 
+/** Where every timecode that leaves the program begins, so that one list of cues fits them all. */
+export const CANONICAL_START_TC_HMS = "01:00:00:00";
+export const CANONICAL_FRAME_RATE = 30;
+
 const FRAME_RATE_INFO: ReadonlyMap<number, { framesPerSecond: number; label: string }> = new Map([
 	[24, { framesPerSecond: 24, label: "24 fps (Film)" }],
 	[25, { framesPerSecond: 25, label: "25 fps (EBU)" }],
@@ -72,7 +76,12 @@ const DAY_MINUTES = 24 * 60;
 
 /** Never throws: a plan that cannot be made says why in `error`. */
 export function resolveLightshowSlotPlan(numSongs: number, options: SlotPlanOptions = {}): SlotPlan {
-	const { startTcHms = "01:00:00:00", frameRate = 30, slotMinutesOverride = null, songs } = options;
+	const {
+		startTcHms = CANONICAL_START_TC_HMS,
+		frameRate = CANONICAL_FRAME_RATE,
+		slotMinutesOverride = null,
+		songs,
+	} = options;
 	const fail = (error: string) => emptyPlanWithError(frameRate, error);
 
 	if (!Number.isInteger(numSongs) || numSongs <= 0) {
