@@ -1,6 +1,14 @@
 import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
-import { type SectionColorRole, sectionColorRole } from "../templates/sectionColorRules.ts";
 import { placeSection, type SongRow } from "./planSongs.ts";
+
+type SectionColorRole = "red" | "yellow" | "purple" | "white_or_grey";
+
+/** Of the plan's record alone: the set's section clips have theirs in `sectionControlPlan.ts`. */
+const COLOR_ROLES: readonly (readonly [SectionColorRole, RegExp])[] = [
+	["red", /intro|chorus|hook/i],
+	["yellow", /part|verse|instrumental/i],
+	["purple", /acap|break|special/i],
+];
 
 /** A clip that the sections track should get. */
 export interface SectionClipPlan {
@@ -35,4 +43,9 @@ export function buildSectionClipPlans(
 			status: "planned",
 		};
 	});
+}
+
+/** By the words in the section's name; the first rule that hits wins. */
+export function sectionColorRole(sectionName: string): SectionColorRole {
+	return COLOR_ROLES.find(([, words]) => words.test(sectionName))?.[0] ?? "white_or_grey";
 }

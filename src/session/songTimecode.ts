@@ -8,6 +8,7 @@ import type { TrackEntry } from "../live-set/tracks.ts";
 import type { TimelineSong } from "../planning/setlistTimeline.ts";
 import { secondsBetween } from "../planning/tempoMap.ts";
 import { type Stripe, writeStripe } from "../writers/timecode/ltcStage.ts";
+import { CANONICAL_START_TC_HMS } from "../writers/timecode/slotPlanner.ts";
 import type { SessionTimecodeReport, StripedSong } from "./sessionRecords.ts";
 import { timecodeTrackEdits } from "./timecodeTrack.ts";
 
@@ -24,7 +25,6 @@ interface TimecodeContext {
 
 const FPS = 25;
 const SAMPLE_RATE = 48_000;
-const START = { hours: 1, minutes: 0, seconds: 0, frames: 0 };
 
 export const NO_TIMECODE: SessionTimecodeReport = { written: false, perSongCount: 0, songs: [] };
 
@@ -42,7 +42,7 @@ export function addTimecode(context: TimecodeContext): { edits: TextEdit[]; ltc:
 		const clips = stripes.map((stripe) => writeStripe(stripe, projectPath, FPS, allocId).xml);
 		const edits = timecodeTrackEdits(tracks, clips, allocId);
 		if (edits.length === 0) return refuse({ skippedReason: "ltc_donor_track_not_found", songs });
-		const format = { fps: FPS, sampleRate: SAMPLE_RATE, startTimecode: "01:00:00:00" };
+		const format = { fps: FPS, sampleRate: SAMPLE_RATE, startTimecode: CANONICAL_START_TC_HMS };
 		return { edits, ltc: { written: true, perSongCount: clips.length, songs, ...format } };
 	} catch (error) {
 		return refuse({ skippedReason: "ltc_generation_threw", error: errorMessage(error) });
@@ -79,7 +79,7 @@ function planTimecode({ songs, stems }: TimecodeContext): SessionTimecodeReport[
 
 function stripeOfSong({ orderIndex, title, durationBeats, ...song }: StripedSong): Stripe {
 	const name = `LTC ${twoDigits(orderIndex)} ${title}`.trim();
-	return { ...song, name, endBeat: song.startBeat + durationBeats, startTimecode: START };
+	return { ...song, name, endBeat: song.startBeat + durationBeats };
 }
 
 /** For file names that every system and program takes. */

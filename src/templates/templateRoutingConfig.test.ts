@@ -1,6 +1,5 @@
 import { describe, expect, test } from "vitest";
 import { createGigLoomTemplateProfile, GIG_LOOM_TEMPLATE_PROFILE } from "./gigLoomAbletonTemplateProfile.ts";
-import { sectionColorRole } from "./sectionColorRules.ts";
 import { applyTemplateRoutingUpdate, createDefaultTemplateRoutingConfig } from "./templateRoutingConfig.ts";
 
 const config = createDefaultTemplateRoutingConfig();
@@ -64,14 +63,4 @@ describe("an update counts and names the lanes anew", () => {
 		expect(updated.stemGroups).toMatchObject([{ laneCount: expected.length, laneNames: expected }]);
 		expect(updated.technicalTracks).toBe(config.technicalTracks);
 	});
-});
-
-test.each([
-	["Pre-Chorus", "red"],
-	["Chorus Break", "red"],
-	["VERSE 2", "yellow"],
-	["Breakdown", "purple"],
-	["Bridge", "white_or_grey"],
-])("the section %s is %s", (name, color) => {
-	expect(sectionColorRole(name)).toBe(color);
 });

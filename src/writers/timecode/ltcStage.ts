@@ -63,7 +63,8 @@ export interface Stripe {
 	startBeat: number;
 	endBeat: number;
 	durationSeconds: number;
-	startTimecode: LtcTimecode;
+	/** Without it, 01:00:00:00. */
+	startTimecode?: LtcTimecode;
 }
 
 /** Both play into the desk, so a stem on the second one keeps the first one silent too. */
@@ -142,7 +143,6 @@ function stripeOfSet(totalLengthBeats: number, bpm: number): Stripe {
 		startBeat: 0,
 		endBeat: totalLengthBeats,
 		durationSeconds: (totalLengthBeats * 60) / bpm,
-		startTimecode: { hours: 1, minutes: 0, seconds: 0, frames: 0 },
 	};
 }
 
