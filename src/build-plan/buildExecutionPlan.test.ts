@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { SIMPLE_BASE_WRITER_TARGETS } from "../templates/manifestVerification.ts";
+import { SIMPLE_BASE_WRITER_TARGETS } from "../templates/manifest/manifestVerification.ts";
 import { createBuildExecutionPlan } from "./buildExecutionPlan.ts";
 
 test("on the simple template the missing tracks come first, each of its kind", () => {

@@ -5,7 +5,7 @@ import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecor
 import { normalizeValidationSettings, type ValidationSettings } from "../core/project/validationSettings.ts";
 import { findingStatus } from "../templates/findings.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE } from "../templates/gigLoomAbletonTemplateProfile.ts";
-import { verifyTemplateManifest } from "../templates/manifestVerification.ts";
+import { verifyTemplateManifest } from "../templates/manifest/manifestVerification.ts";
 import { createTemplateContract } from "../templates/templateContract.ts";
 import { createDefaultTemplateRoutingConfig } from "../templates/templateRoutingConfig.ts";
 import { validateTemplateRoutingConfig } from "../templates/templateValidator.ts";

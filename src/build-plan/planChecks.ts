@@ -1,7 +1,7 @@
 import type { Issue } from "../core/issues.ts";
 import type { ProjectModel, StemValidationFindings } from "../core/project/projectModel.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
-import type { TemplateVerifyReport } from "../templates/manifestVerification.ts";
+import type { TemplateVerifyReport } from "../templates/manifest/manifestVerification.ts";
 import type { TemplateRoutingValidation } from "../templates/templateValidator.ts";
 import { createBlocker, createWarning, findIssues } from "./planIssues.ts";
 

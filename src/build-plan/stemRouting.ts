@@ -13,7 +13,7 @@ import type {
 } from "../core/project/templateRoutingRecords.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
 import { extOf, isPackedAudio, isPlayable, twoDigits } from "../core/text.ts";
-import type { TemplateStructureMode } from "../templates/manifestVerification.ts";
+import type { TemplateStructureMode } from "../templates/manifest/manifestVerification.ts";
 import type { StemPlacement } from "./buildPlan.ts";
 import type { SongRow } from "./planSongs.ts";
 import {

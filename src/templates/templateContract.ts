@@ -1,7 +1,7 @@
 import type { TemplateFinding } from "./findings.ts";
 import { GIG_LOOM_TEMPLATE_PROFILE } from "./gigLoomAbletonTemplateProfile.ts";
-import { manifestList, manifestTargets } from "./manifestFields.ts";
-import type { TemplateStructureMode } from "./manifestVerification.ts";
+import { manifestList, manifestTargets } from "./manifest/manifestFields.ts";
+import type { TemplateStructureMode } from "./manifest/manifestVerification.ts";
 
 /** What a build may expect of its template. */
 export interface TemplateContract {

@@ -9,7 +9,7 @@ import {
 	isBundledDefaultTemplatePath,
 	verifyBundledDefaultTemplate,
 } from "./bundledDefaultTemplate.ts";
-import { verifyTemplateManifest } from "./manifestVerification.ts";
+import { verifyTemplateManifest } from "./manifest/manifestVerification.ts";
 import { analyzePlaybackReferenceAls } from "./referenceSetReader.ts";
 import { createTemplateContract } from "./templateContract.ts";
 import { checkTemplateHealth } from "./templateHealth.ts";

@@ -8,7 +8,7 @@ import type {
 } from "../core/project/templateRoutingRecords.ts";
 import type { ValidationSettings } from "../core/project/validationSettings.ts";
 import type { FindingStatus } from "./findings.ts";
-import type { TemplateStructureMode } from "./manifestVerification.ts";
+import type { TemplateStructureMode } from "./manifest/manifestVerification.ts";
 
 /** An imported stem, as far as its way into the set matters. */
 export type RoutedStem = Pick<

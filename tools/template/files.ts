@@ -1,6 +1,6 @@
 import { packAlsXml } from "../../src/live-set/setFile.ts";
 import { type ShowTrack, showTracks } from "../../src/live-set/showTracks.ts";
-import { createDefaultTemplateManifest } from "../../src/templates/templateManifest.ts";
+import { createDefaultTemplateManifest } from "../../src/templates/manifest/templateManifest.ts";
 import { createDefaultTemplateRoutingConfig } from "../../src/templates/templateRoutingConfig.ts";
 import { builtInDonors } from "../../src/writers/builtInDonors.ts";
 import { liveSet, singleTrack } from "./liveSet.ts";

@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
+import { compareSemver } from "../semanticVersions.ts";
+import { DEFAULT_TEMPLATE_PATH } from "../templatePathHints.ts";
+import { createDefaultTemplateRoutingConfig } from "../templateRoutingConfig.ts";
 import { verifyTemplateManifest } from "./manifestVerification.ts";
-import { compareSemver } from "./semanticVersions.ts";
 import { createDefaultTemplateManifest, type TemplateManifest } from "./templateManifest.ts";
-import { DEFAULT_TEMPLATE_PATH } from "./templatePathHints.ts";
-import { createDefaultTemplateRoutingConfig } from "./templateRoutingConfig.ts";
 
 const templateRoutingConfig = createDefaultTemplateRoutingConfig();
 const manifest = createDefaultTemplateManifest(templateRoutingConfig);

@@ -1,9 +1,9 @@
-import { nowIso } from "../core/ids.ts";
-import { isRecord } from "../core/isRecord.ts";
-import type { Issue } from "../core/issues.ts";
-import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
-import { type FindingStatus, findingStatus } from "./findings.ts";
-import { GIG_LOOM_TEMPLATE_PROFILE } from "./gigLoomAbletonTemplateProfile.ts";
+import { nowIso } from "../../core/ids.ts";
+import { isRecord } from "../../core/isRecord.ts";
+import type { Issue } from "../../core/issues.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { type FindingStatus, findingStatus } from "../findings.ts";
+import { GIG_LOOM_TEMPLATE_PROFILE } from "../gigLoomAbletonTemplateProfile.ts";
 import { TEMPLATE_MANIFEST_SCHEMA_VERSION } from "./manifestCompatibility.ts";
 import { manifestText } from "./manifestFields.ts";
 import { blocker, issueListsFromIssues, manifestIssue, warning } from "./manifestIssues.ts";

@@ -1,10 +1,10 @@
-import type { Issue } from "../core/issues.ts";
-import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
-import { type FindingStatus, findingStatus } from "./findings.ts";
-import type { TemplateProfile } from "./gigLoomAbletonTemplateProfile.ts";
+import type { Issue } from "../../core/issues.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { type FindingStatus, findingStatus } from "../findings.ts";
+import type { TemplateProfile } from "../gigLoomAbletonTemplateProfile.ts";
+import { cmpVersion, compareSemver, parseVersion } from "../semanticVersions.ts";
 import { manifestList, manifestText } from "./manifestFields.ts";
 import { blocker, type ManifestFinding, manifestIssue, warning } from "./manifestIssues.ts";
-import { cmpVersion, compareSemver, parseVersion } from "./semanticVersions.ts";
 
 export const TEMPLATE_MANIFEST_SCHEMA_VERSION = "1.0.0";
 export const DEFAULT_GIG_LOOM_VERSION = "1.0.0";

@@ -1,11 +1,11 @@
-import type { Issue } from "../core/issues.ts";
-import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
-import { type FindingStatus, findingStatus } from "./findings.ts";
+import type { Issue } from "../../core/issues.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { type FindingStatus, findingStatus } from "../findings.ts";
 import {
 	GIG_LOOM_TEMPLATE_PROFILE,
 	type ProfileStemGroup,
 	type ProfileTechnicalTrack,
-} from "./gigLoomAbletonTemplateProfile.ts";
+} from "../gigLoomAbletonTemplateProfile.ts";
 import { type ManifestTarget, manifestAliases, manifestTargets } from "./manifestFields.ts";
 import {
 	blocker,

@@ -1,4 +1,4 @@
-import { createIssue, type Issue } from "../core/issues.ts";
+import { createIssue, type Issue } from "../../core/issues.ts";
 
 /** A finding about a manifest; the issue catalog adds the texts that it leaves out. */
 export interface ManifestFinding {

@@ -1,7 +1,8 @@
-import { countIssues, type Issue } from "../core/issues.ts";
-import type { TemplateRoutingConfig } from "../core/project/templateRoutingRecords.ts";
-import { type FindingStatus, findingStatus } from "./findings.ts";
-import { GIG_LOOM_TEMPLATE_PROFILE, type TemplateProfile } from "./gigLoomAbletonTemplateProfile.ts";
+import { countIssues, type Issue } from "../../core/issues.ts";
+import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { type FindingStatus, findingStatus } from "../findings.ts";
+import { GIG_LOOM_TEMPLATE_PROFILE, type TemplateProfile } from "../gigLoomAbletonTemplateProfile.ts";
+import { DEFAULT_TEMPLATE_PATH, isBundledDefaultTemplatePathString } from "../templatePathHints.ts";
 import {
 	compareManifestToRoutingConfig,
 	compareManifestToTemplateProfile,
@@ -26,7 +27,6 @@ import {
 	warning,
 } from "./manifestIssues.ts";
 import { validateTemplateManifest } from "./templateManifest.ts";
-import { DEFAULT_TEMPLATE_PATH, isBundledDefaultTemplatePathString } from "./templatePathHints.ts";
 
 /** On a simple base template, the build itself makes the targets that are missing. */
 export type TemplateStructureMode = "simple_base_template" | "prebuilt_template";

@@ -1,4 +1,4 @@
-import { isRecord } from "../core/isRecord.ts";
+import { isRecord } from "../../core/isRecord.ts";
 import { DEFAULT_TEMPLATE_TARGET_ALIASES, type TargetAliases } from "./templateTargets.ts";
 
 /** A track, group or bus of a manifest with whatever it says of itself. */
