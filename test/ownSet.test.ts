@@ -148,7 +148,8 @@ test.each([
 	file(`Tour/${RISER}`, "other");
 	const samples = [file(`Rigs/Band/${RISER}`, "riser"), file("Rigs/Kicks/Kick.wav", "")];
 	writeFileSync(ownSet, packAlsXml(toVersion(makeOwnSet())));
-	expect(await fill({})).toMatchObject({ ok: true, warnings: [] });
+	const warning = wordMessage(tell("own_clips_gone", { tracks: "11 CLICK/CLICK" }), "en");
+	expect(await fill({})).toMatchObject({ ok: true, warnings: [warning] });
 
 	const alsPath = join(tour, "Tour.als");
 	expect(readShow(alsPath)).toMatchObject({
@@ -199,7 +200,7 @@ test("a group of the user's stays as it is above one of the same name, and audio
 	const edited = applyEdits(template, [{ start, end: start, text }, ...withRiser(lane)]);
 	writeFileSync(ownSet, packAlsXml(edited));
 
-	const warning = wordMessage(tell("own_audio_gone", { tracks: "BASS/Bass 2" }), "en");
+	const warning = wordMessage(tell("own_clips_gone", { tracks: "BASS/Bass 2" }), "en");
 	expect(await fill({})).toMatchObject({ totalWritten: 4, warnings: [warning] });
 	const filled = collectTopLevelTracks(readAlsXml(join(tour, "Tour.als")));
 	const firstClips = (name: string, clip: string) =>
@@ -234,7 +235,8 @@ test("a set that is filled again holds nothing of the show before, also when the
 	await fill({ writeLtcTimecode: true });
 	const festival = exportSongs("Festival", ["1 Other"]);
 	const request = { projectPath: festival, defaultAlsPath: join(tour, "Tour.als") };
-	await fill({ ...request, writeMidiClickOnAudioMissing: false });
+	const answer = await fill({ ...request, writeMidiClickOnAudioMissing: false });
+	expect(answer).toMatchObject({ warnings: [] });
 	const show = readShow(join(festival, "Festival.als"));
 	expect(show).not.toHaveProperty("CLICK");
 	expect(show).not.toHaveProperty("LTC Timecode");

@@ -305,9 +305,9 @@ export const MESSAGE_TEXTS = {
 		de: "Im Set fehlt die Audiospur „{lane}“ in der Gruppe „{group}“, und damit alles, was sie spielen soll. Dort eine Spur mit diesem Namen anlegen.",
 		en: "The set lacks the audio track “{lane}” in the group “{group}”, and so all that it should play. Add a track of that name there.",
 	},
-	own_audio_gone: {
-		de: "Auf diesen Spuren lag eigenes Audio, das der Show gewichen ist: {tracks}. Es im bisherigen Set auf andere Spuren legen und die Show dort neu einfügen.",
-		en: "Audio of your own on these tracks gave way to the show: {tracks}. In the set as it was, move it to other tracks, and put the show in again.",
+	own_clips_gone: {
+		de: "Auf diesen Spuren lagen eigene Clips, die der Show gewichen sind: {tracks}. Sie im bisherigen Set auf andere Spuren legen und die Show dort neu einfügen.",
+		en: "Clips of your own on these tracks gave way to the show: {tracks}. In the set as it was, move them to other tracks, and put the show in again.",
 	},
 	other_show_plays: {
 		de: "Auf diesen Spuren spielen noch Stems, Timecode, Click oder Ansagen einer Show: {tracks}. Was nicht zur neuen Show gehört, dort löschen.",

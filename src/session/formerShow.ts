@@ -4,9 +4,9 @@ import { decodeXml, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts"
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, readGroupNames, type TrackEntry } from "../live-set/tracks.ts";
 import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.ts";
+import { holdsOwnClips, playsShow } from "../writers/clips/clipsOfShow.ts";
 import { removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
-import { holdsOwnAudio, playsShow } from "../writers/showGroups.ts";
 import { findTrackByPath, pathOfTrack } from "../writers/trackPaths.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
 import { TIMECODE_TRACK } from "./timecodeTrack.ts";
@@ -25,7 +25,7 @@ export interface FormerShow {
 	edits: TextEdit[];
 	/** The names of further tracks that play samples of a show. They stay: it may be the user who put them there. */
 	otherTracks: string[];
-	/** The names of the show's tracks from which audio goes that no show put there. */
+	/** The names of the show's tracks from which clips go that no show put there. */
 	ownTracks: string[];
 }
 
@@ -46,7 +46,7 @@ export function clearFormerShow(tracks: readonly TrackEntry[], writtenTracks: It
 	return {
 		edits: used.flatMap(clearTrack),
 		otherTracks: others.map(pathOf),
-		ownTracks: used.filter(holdsOwnAudio).map(pathOf),
+		ownTracks: used.filter(holdsOwnClips).map(pathOf),
 	};
 }
 

@@ -52,7 +52,7 @@ export function describeSession({
 		...tellOfEmptyTracks(Object.fromEntries(controlClips)),
 		...tellOfQuietSongs(automation.quietSongs, timelinePlan.songs),
 		...warnOfTimecode(ltc),
-		...tellOfTracks("own_audio_gone", formerShow.ownTracks),
+		...tellOfTracks("own_clips_gone", formerShow.ownTracks),
 		...tellOfTracks("other_show_plays", formerShow.otherTracks),
 		...lastSteps.warnings,
 	];
@@ -151,7 +151,7 @@ function countControlClips(
 	};
 }
 
-function tellOfTracks(code: "own_audio_gone" | "other_show_plays", tracks: readonly string[]): Message[] {
+function tellOfTracks(code: "own_clips_gone" | "other_show_plays", tracks: readonly string[]): Message[] {
 	return tracks.length > 0 ? [tell(code, { tracks: tracks.join(", ") })] : [];
 }
 

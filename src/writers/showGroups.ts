@@ -1,21 +1,7 @@
 import { stemGroups } from "../live-set/showTracks.ts";
-import { decodeXml, findTagBlock, findTagBlocks } from "../live-set/tagBlocks.ts";
+import { decodeXml } from "../live-set/tagBlocks.ts";
 import { parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
-
-/** What exports copy and make: stems, timecode, and the sounds of click and cues. */
-const SAMPLE_OF_SHOW =
-	/<(?:Relative)?Path Value="(?:[^"]*\/)?Samples\/(?:Imported\/(?:Stems|GigLoomCues)|Generated)\//;
-
-/** An audio clip names its sample; a MIDI clip plays what the track's rack holds. */
-export function playsShow({ xml }: TrackEntry): boolean {
-	const arrangement = findTagBlock(xml, "ArrangerAutomation")?.content ?? "";
-	return SAMPLE_OF_SHOW.test(arrangement.includes("<MidiClip ") ? xml : arrangement);
-}
-
-/** Whether there is audio on the track that no export put there. */
-export function holdsOwnAudio({ xml }: TrackEntry): boolean {
-	return Array.from(findTagBlocks(xml, "AudioClip")).some(({ content }) => !SAMPLE_OF_SHOW.test(content));
-}
+import { holdsOwnClips, playsShow } from "./clips/clipsOfShow.ts";
 
 /**
  * The group of this name that shows are written into. The user can have another one, even with tracks of the same
@@ -28,7 +14,7 @@ export function findShowGroup(tracks: readonly TrackEntry[], groupName: string):
 	const names = members.map(({ name }) => name);
 	const likeness = (group: TrackEntry) => {
 		const lanes = membersOf(group, tracks).filter((track) => names.includes(plainName(track)));
-		const points = lanes.map((lane) => 1 + Number(playsShow(lane)) + Number(!holdsOwnAudio(lane)));
+		const points = lanes.map((lane) => 1 + Number(playsShow(lane)) + Number(!holdsOwnClips(lane)));
 		return points.reduce((sum, point) => sum + point, 0);
 	};
 	return groups.toSorted((a, b) => likeness(b) - likeness(a))[0];
