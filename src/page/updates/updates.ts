@@ -9,12 +9,21 @@ import { leaveProject } from "../project/projectFile.ts";
 import { type PageState, update } from "../store.ts";
 import { t } from "../texts/texts.ts";
 
+/** Also what a strip told that has been closed. */
+let lastStatus: UpdateState | null = null;
+
 /** New versions come by themselves; a strip above the window tells of them. */
 export async function initUpdateBanner(): Promise<void> {
-	const show = (updates: UpdateState) => update({ updates });
-	gigLoom.updater?.onStatusChange(show);
+	// For support, in the page's console.
+	Object.assign(globalThis, { __gigLoomUpdaterLast: () => lastStatus });
+	gigLoom.updater?.onStatusChange(applyState);
 	const status = await gigLoom.updater?.getStatus().catch(() => null);
-	if (status) show(status);
+	if (status) applyState(status);
+}
+
+function applyState(updates: UpdateState): void {
+	lastStatus = updates;
+	update({ updates });
 }
 
 export function updateStrip({ updates }: PageState): TemplateResult | typeof nothing {
@@ -72,7 +81,7 @@ async function findNews(): Promise<[NoticeLevel, string]> {
 	if (!found.updatesItself) return ["info", t("upd.never")];
 	if (found.status === "error") return failed(found.errorMessage);
 	// The strip may have been closed.
-	update({ updates: found });
+	applyState(found);
 	if (found.status === "downloaded") return ["info", t("upd.alreadyDownloaded")];
 	return ["info", t(found.status === "not-available" ? "upd.upToDate" : "upd.found")];
 }
