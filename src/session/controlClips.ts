@@ -3,7 +3,7 @@ import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../live-set/a
 import { numbered } from "../planning/locatorPlan.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
 import type { TimelineSong } from "../planning/setlistTimeline.ts";
-import type { PlannedMidiClip } from "../writers/clips/midiClipXml.ts";
+import type { PlannedMidiClip, PlannedMidiNote } from "../writers/clips/midiClipXml.ts";
 
 /** The tracks that steer what listens to the show. */
 export const CONTROL_TRACKS = {
@@ -28,7 +28,7 @@ interface ClipKind {
 	pitch: number;
 }
 
-const SECTION_PITCH = 36;
+export const SECTION_PITCH = 36;
 const LOOP_MARKER: ClipKind = { color: 27, pitch: 36 };
 const ABLESET: ClipKind = { color: 4, pitch: 36 };
 const KEY: ClipKind = { color: 13, pitch: 48 };
@@ -97,7 +97,7 @@ function planSectionClips(show: PlannedShow, { minSectionConfidence }: ControlOp
 			startBeat,
 			durationBeats,
 			color: colorForSectionName(name),
-			notes: startNote(SECTION_PITCH),
+			notes: [triggerNote(SECTION_PITCH)],
 		};
 	});
 }
@@ -127,7 +127,7 @@ function clipForEachSong(
 			startBeat,
 			durationBeats: endBeat - startBeat,
 			color,
-			notes: startNote(pitch),
+			notes: [triggerNote(pitch)],
 		};
 	});
 }
@@ -141,6 +141,6 @@ export function nameKey(name: string, key: string | undefined): { name: string; 
 	return key && key !== "unknown" ? { name: `${name} (${key})`, annotation: `key:${key}` } : { name };
 }
 
-function startNote(pitch: number): PlannedMidiClip["notes"] {
-	return [{ pitch, time: 0, duration: 1 / 16, velocity: 100 }];
+export function triggerNote(pitch: number, time = 0): PlannedMidiNote {
+	return { pitch, time, duration: 1 / 16, velocity: 100 };
 }

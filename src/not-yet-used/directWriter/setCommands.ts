@@ -1,7 +1,9 @@
 import { basename, join } from "node:path";
+import { classifyRole, STEM_ROLES } from "../../analysis/stems/stemRoles.ts";
 import type { BuildPlan, StemPlacement } from "../../build-plan/buildPlan.ts";
 import { extOf } from "../../core/text.ts";
 import { listFilesInFolder } from "../../import/filesInFolder.ts";
+import { normalizeSongName } from "../../import/songs/knownSongsMatcher.ts";
 import { getGoldPlaybackProfile } from "../../live-set/goldPlaybackProfile.ts";
 import { DIRECT_WRITER_PREFIX } from "../../live-set/setIntegrity.ts";
 
@@ -59,22 +61,27 @@ export function buildGoldProfileOperations(): SetCommand[] {
 	}));
 }
 
+export interface SongTimeline {
+	timelineMode: string;
+	songTimeline: { songId: string; song: string; startBeat: number; durationBeats: number; endBeat: number }[];
+}
+
 /** Where the stems of a plan play, and where its songs begin. */
-export interface GoldClipPlan {
+export interface GoldClipPlan extends SongTimeline {
 	commands: SetCommand[];
 	laneAssignments: { file: string; song: string; role: string; targetTrack: string; laneIndex: number }[];
 	overflowAssignments: { file: string; song: string; role: string; reason: string }[];
-	timelineMode: string;
-	songTimeline: { songId: string; song: string; startBeat: number; durationBeats: number; endBeat: number }[];
 }
 
 export function buildGoldClipOperations(
 	projectPath: string,
 	{ songs, stemPlacements }: Pick<BuildPlan, "songs" | "stemPlacements">,
 ): GoldClipPlan {
-	const describe = ({ targetFilePath, songName, assignedStemSlot }: StemPlacement) => {
-		return { file: basename(targetFilePath), song: songName, role: assignedStemSlot };
-	};
+	const describe = (placement: StemPlacement) => ({
+		file: basename(placement.targetFilePath),
+		song: placement.songName,
+		role: classifyRoleFromPlacement(placement).role,
+	});
 	const placed = stemPlacements.filter(({ overflow }) => !overflow);
 	const clips = placed.map(({ songId, targetTrackName, clipName, targetFilePath, clipStartBeat }, index) =>
 		createClip(`cmd_gold_clip_${index + 1}`, targetTrackName, join(projectPath, targetFilePath), {
@@ -84,10 +91,8 @@ export function buildGoldClipOperations(
 			startBeat: clipStartBeat,
 		}),
 	);
-	const songTimeline = songs.map(({ songId, songName: song, absoluteStartBeat: startBeat, lengthBeats }) => {
-		return { songId, song, startBeat, durationBeats: lengthBeats, endBeat: startBeat + lengthBeats };
-	});
-	const locators = songTimeline.map(({ songId, song: name, startBeat }, index) => {
+	const timeline = buildSongTimelineFromPlan({ songs });
+	const locators = timeline.songTimeline.map(({ songId, song: name, startBeat }, index) => {
 		const id = `cmd_gold_locator_${index + 1}`;
 		return { id, type: "create_locator", targetTrack: "Arrangement", songId, name, startBeat };
 	});
@@ -101,9 +106,30 @@ export function buildGoldClipOperations(
 		overflowAssignments: stemPlacements
 			.filter(({ overflow }) => overflow)
 			.map((placement) => ({ ...describe(placement), reason: "overflow_review_required" })),
-		timelineMode: "sequential_by_song_duration",
-		songTimeline,
+		...timeline,
 	};
+}
+
+export function buildSongTimelineFromPlan({ songs }: Pick<BuildPlan, "songs">): SongTimeline {
+	const songTimeline = songs.map(({ songId, songName: song, absoluteStartBeat: startBeat, lengthBeats }) => {
+		return { songId, song, startBeat, durationBeats: lengthBeats, endBeat: startBeat + lengthBeats };
+	});
+	return { timelineMode: "sequential_by_song_duration", songTimeline };
+}
+
+/** What leads band and lights has a track of its own; music takes the lanes of its group in turn. */
+export function classifyRoleFromPlacement(
+	placement: Pick<StemPlacement, "originalFileName" | "songName" | "assignedStemSlot">,
+) {
+	const { role } = classifyRole({ ...placement, detectedRole: "" }, { name: placement.songName }, false);
+	const { group } = STEM_ROLES[role];
+	const [trackName = null] = group?.holds === "references" ? group.lanes : [];
+	return { role, trackName, laneIndex: trackName === null ? null : 1 };
+}
+
+/** By which the lanes of each song can be counted, however its title is spelled. */
+export function normalizeSongKey(title: string): string {
+	return normalizeSongName(title) || "unknown_song";
 }
 
 function createClip(id: string, track: string, filePath: string, clip: Partial<SetCommand>): SetCommand {

@@ -3,12 +3,10 @@ import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setl
 import { state, subscribe, update } from "../store.ts";
 import {
 	activeSong,
-	addCue,
 	changeHeardStems,
 	clearPlacementOverride,
 	commitKey,
 	mutateActiveSong,
-	removeCue,
 	removeStem,
 	setAsetColor,
 	setAsetDesc,
@@ -169,15 +167,6 @@ test("keeps what else was set", () => {
 		click: { noteValue: "1/8", countIn: "2" },
 		ableSet: { description: "Capo 1" },
 	});
-});
-
-test("a cue is added behind the others, and removed alone", () => {
-	addCue();
-	addCue();
-	const [first, second] = activeSong()?.cues ?? [];
-	removeCue(first?.id ?? "");
-	expect(activeSong()?.cues).toEqual([second]);
-	expect(second).toMatchObject({ time: "0:00", text: "Neuer Cue", voice: "Standard DE" });
 });
 
 test("without a chosen song nothing changes and nobody is told", () => {

@@ -1,5 +1,4 @@
 import { clamp } from "../../core/clamp.ts";
-import { makeId } from "../../core/ids.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
@@ -211,20 +210,6 @@ export function setClick(options: Partial<ClickOptions>): void {
 export function setIntroCue(isOn: boolean): void {
 	mutateActiveSong((song) => {
 		song.introCue = isOn;
-	});
-}
-
-/** No control runs this one and the next yet. */
-export function addCue(): void {
-	const cue = { id: makeId("cue"), time: "0:00", text: "Neuer Cue", voice: "Standard DE" };
-	mutateActiveSong((song) => {
-		song.cues = [...(song.cues ?? []), cue];
-	});
-}
-
-export function removeCue(id: string): void {
-	mutateActiveSong((song) => {
-		song.cues = song.cues?.filter((cue) => cue.id !== id);
 	});
 }
 

@@ -71,16 +71,6 @@ export interface SetlistSong extends SongOptions {
 
 	/** What the user chose; `clickInShow` completes it. */
 	click?: Partial<ClickOptions>;
-	/** Nothing plays them yet. */
-	cues?: SpokenCue[];
-}
-
-export interface SpokenCue {
-	id: string;
-	/** "1:30", from the song's start. */
-	time: string;
-	text: string;
-	voice: string;
 }
 
 /** What the user sets for a song and its sections. The build reads it as it stands here. */
