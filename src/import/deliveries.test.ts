@@ -77,6 +77,25 @@ test.each([
 		],
 	],
 	[
+		"dances of one length, one of them called like an instrument",
+		"Samba 105, Rumba 105, Jive 105, Paso Doble 105, Piano Man 105",
+		["Jive: Jive", "Paso Doble: Paso Doble", "Piano Man: Piano Man", "Rumba: Rumba", "Samba: Samba"],
+	],
+	[
+		"stems without their silence",
+		`Paper Planes Kick 190, Paper Planes E-Bass 203, Paper Planes Lead Vox 155, Paper Planes Synth 203,
+		Home - Kick 140, Home - E-Bass 161, Home - Lead Vox 120, Home - Bubbles 12`,
+		[
+			"Home: Home - Bubbles, Home - E-Bass, Home - Kick, Home - Lead Vox",
+			"Paper Planes: Paper Planes E-Bass, Paper Planes Kick, Paper Planes Lead Vox, Paper Planes Synth",
+		],
+	],
+	[
+		"a band whose language has few words in common with others",
+		"Morze/Perkusja 200, Morze/Gitara 200, Morze/Chórki 200",
+		["Morze: Morze/Chórki, Morze/Gitara, Morze/Perkusja"],
+	],
+	[
 		"music without a title of its own",
 		"Teens/Music 150, Adults/Music 195",
 		["Adults: Adults/Music", "Teens: Teens/Music"],

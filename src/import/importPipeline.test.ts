@@ -592,6 +592,20 @@ test("a title has no key", () => {
 	expect(keyOf("Über Es/Kick.wav".normalize("NFD"))).toBeNull();
 });
 
+test("the user is asked about songs that nothing but a length tells", () => {
+	const confidenceOf = (names: string) => {
+		const headers = names.split(", ").map((name) => headerOf(`Home/${name}.wav`, 200));
+		const { songs } = runImportPipeline(
+			headers.map(({ path }) => path),
+			new Map(headers.map((header) => [header.path, header])),
+		);
+		return songs.map(({ title, confidence }) => `${title} ${confidence}`);
+	};
+	expect(confidenceOf("Track 01, Track 02, Click")).toEqual(["Home yellow"]);
+	expect(confidenceOf("Track 01, Track 02, Kick")).toEqual(["Home green"]);
+	expect(confidenceOf("Track 01, Click")).toEqual(["Home green"]);
+});
+
 test("known songs give their titles to the stems that name them", () => {
 	const knownSongs = [{ title: "Sky" }, { title: "Copper Sky", aliases: ["Kupfer"] }];
 	const paths = ["X/Copper Sky Drums.wav", "X/Kupfer Bass.wav"];

@@ -5,7 +5,7 @@ import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { withoutClickInside } from "./roles/clickInMusic.ts";
-import { classifyStemRole } from "./roles/stemRoleClassifier.ts";
+import { classifyStemRole, NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
 import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
@@ -91,6 +91,7 @@ export function runImportPipeline(
 		title: members[0]?.title ?? UNKNOWN_SONG,
 		folder: members[0]?.folder ?? "",
 		version: members[0]?.version ?? 0,
+		restsOnLength: areNameless(members.map(({ stem }) => stem)),
 		stems: members.map(({ stem }) => stem),
 	}));
 	const boilerplate = learnBoilerplateTokens(named.map(({ stem }) => stem.originalFileName));
@@ -105,9 +106,20 @@ export function runImportPipeline(
 	return summarize(songs);
 }
 
+/** "Home/Track 1" and "Home/Track 2" */
+function areNameless(stems: readonly StemModel[]): boolean {
+	const music = stems.filter(isMusic);
+	const isNameless = ({ detectedPattern, confidenceReason }: StemModel) =>
+		detectedPattern === "parent_folder" && confidenceReason === NO_ROLE_NAMED;
+	return music.length > 1 && music.every(isNameless);
+}
+
+function isMusic({ stemCategory }: StemModel): boolean {
+	return stemCategory !== "technical";
+}
+
 function summarize(songs: SongGroup[]): ImportResult {
 	const stems = songs.flatMap((song) => song.stems);
-	const isMusic = (stem: StemModel) => stem.stemCategory !== "technical";
 	return {
 		status: "mapped",
 		songs,

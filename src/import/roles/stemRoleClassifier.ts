@@ -32,6 +32,8 @@ const TECHNICAL_TO_DISPLAY: Record<TechnicalRole, string> = {
 
 /** The reason for a voice that is called nothing but "Main". */
 export const MAIN_ALONE = "main_alone";
+/** The reason for the role of a file whose name and folder speak of none. */
+export const NO_ROLE_NAMED = "no_alias_match_default_midhighs";
 
 /** Drummers and singers make them too. */
 const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
@@ -65,7 +67,7 @@ export function classifyStemRoleWithContext({
 	if (folder) return { ...folder, confidence: "medium", confidenceReason: "folder_path_hint" };
 	return looksLikeMasterByYearHeuristic(fileName)
 		? musicRole("Master", "year_pattern_implies_master_song_file", "medium")
-		: musicRole("MidHighs", "no_alias_match_default_midhighs", "medium");
+		: musicRole("MidHighs", NO_ROLE_NAMED, "medium");
 }
 
 /** "Playbacks/Synths" are synths. */

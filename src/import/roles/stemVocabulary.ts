@@ -45,27 +45,28 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm, batería,
 		percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni, schlagwerk,
 		schlaginstrumente, kastagnetten, castanets, tam tam, gongs, timps, caisse, cassa, grancassa,
-		cymbales, tambour, bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo`,
+		cymbales, tambour, bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo, trummor, trommer,
+		perkusja, bicí, rummut, барабаны, ударные`,
 		"drums",
 	),
 	alias(
 		"Bass",
 		`kontrabass, kontrabässe, e bass, bassgitarre, bajo, basse, baixo, basso, bas, basgitaar, double basses,
-		contrebasse, contrebasses, contrabajo, contrabajos, contrabbasso, contrabbassi`,
+		contrebasse, contrebasses, contrabajo, contrabajos, contrabbasso, contrabbassi, бас`,
 		"bass",
 	),
 	alias(
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
 		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare,
-		guitares, chitarra, chitarre, gitaar, gitaren, violão`,
+		guitares, chitarra, chitarre, gitaar, gitaren, violão, gitarr, gitara, kytara, kitara, гитара`,
 	),
 	alias(
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
 		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiera, tastiere,
-		toetsen, archi, strijkers, cordas`,
+		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, клавиши`,
 	),
 	alias(
 		"Backing Vocals",
@@ -82,7 +83,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias(
 		"Main Vocals",
 		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella,
-		acappella, voz, voix, voce, zang`,
+		acappella, voz, voix, voce, zang, vokal, wokal, zpěv, laulu, вокал`,
 		"lead_vocal",
 	),
 	alias(

@@ -11,7 +11,7 @@ function group(name: string, roles: string, durationSeconds = 200, folder = "Sho
 		channels: 2,
 		bitDepth: 24,
 	}));
-	return { name, title: name.toUpperCase(), folder, version: 0, stems };
+	return { name, title: name.toUpperCase(), folder, version: 0, restsOnLength: false, stems };
 }
 
 test.each<[string, ExactSongGroup[], string[]]>([

@@ -22,6 +22,8 @@ export interface ExactSongGroup<Stem extends GroupedStem = GroupedStem> {
 	folder: string;
 	/** Counts the songs that share a title in one folder. */
 	version: number;
+	/** Whether nothing but their length tells that these stems are one song. */
+	restsOnLength: boolean;
 	stems: Stem[];
 }
 
@@ -59,7 +61,7 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	{ boilerplate = new Set() }: NameOptions = {},
 ): MergedSongGroup<Stem>[] {
 	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name, { boilerplate })]));
-	const byLength = new Set<ExactSongGroup<Stem>>();
+	const byLength = new Set(groups.filter(({ restsOnLength }) => restsOnLength));
 	const songs = joinAlike(groups, (a, b) => {
 		if (a.folder !== b.folder && withoutNumbers(a.name) !== withoutNumbers(b.name)) return false;
 		if (a.version !== b.version || areBothComplete(a, b)) return false;

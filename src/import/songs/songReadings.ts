@@ -1,8 +1,14 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { remembered } from "../remembered.ts";
-import { keyOf, nameKey, numberOf } from "../roles/stemNames.ts";
+import { keyOf, labelOf, nameKey, numberOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
-import { CONTAINER_WORDS, SECTION_WORDS, WITHOUT_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import {
+	CONTAINER_WORDS,
+	isRoleName,
+	SECTION_WORDS,
+	WITHOUT_WORDS,
+	wordKind,
+} from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import { areEquallyLong, groupByLength, isTechnical, type Stem } from "./stem.ts";
 
@@ -54,7 +60,7 @@ export interface Reading {
 /** What the files of a folder tell together. */
 interface Folder {
 	stems: readonly Stem[];
-	titleKey: string;
+	title: readonly NameWord[];
 	names: ReadonlySet<string>;
 	/** Files of one length have the same number here. */
 	lengths: ReadonlyMap<Stem, number>;
@@ -77,7 +83,7 @@ export function readFolder(
 	const numbered = stems.filter((stem) => stem.start === 1);
 	const folder: Folder = {
 		stems,
-		titleKey: keyOf(stems[0]?.folder.title?.words ?? []),
+		title: stems[0]?.folder.title?.words ?? [],
 		names: new Set(stems.map(nameKey)),
 		lengths: new Map(
 			groupByLength(stems).flatMap((group, index) => group.map((stem) => [stem, index] as const)),
@@ -93,9 +99,11 @@ export function readFolder(
 }
 
 function readAsOne(folder: Folder): Reading {
-	const { stems, titleKey } = folder;
+	const { stems, title } = folder;
 	const titles = stems.flatMap((stem) => placesIn(stem, folder));
-	const titled = new Map(titles.filter(({ key }) => key === titleKey).map((place) => [place.stem, place]));
+	const titled = new Map(
+		titles.filter(({ key }) => isTitleOf(key, title)).map((place) => [place.stem, place]),
+	);
 	const places = stems.map((stem) => titled.get(stem) ?? placeTitle(stem, stem.start, stem.start, folder));
 	const music = places.filter(({ label }) => !label.isTechnical);
 	// Among instruments an odd name is less odd.
@@ -108,7 +116,7 @@ function readAsOne(folder: Folder): Reading {
 		doubt:
 			sumOf(asSong(places, folder, oddness)) +
 			(songs > 1 ? songs * DOUBTS.misfit : 0) +
-			(titleKey ? 0 : stems.length * DOUBTS.song),
+			(title.length > 0 ? 0 : stems.length * DOUBTS.song),
 	};
 }
 
@@ -165,7 +173,7 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 	const spans = words.flatMap((word, index) => {
 		const end = index + 1;
 		// In the folder "99 Luftballons" the number belongs to the title.
-		const isNumbered = start === 1 && keyOf(words.slice(0, end)) === folder.titleKey;
+		const isNumbered = start === 1 && isTitleOf(keyOf(words.slice(0, end)), folder.title);
 		const isNumber = index < start && folder.numbersCountSongs;
 		const withNumber = isNumbered || isNumber ? [[0, end]] : [];
 		if (index < start) return withNumber;
@@ -185,7 +193,7 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 	return spans.map(([from = 0, to = 0]) => placeTitle(stem, from, to, folder));
 }
 
-function placeTitle(stem: Stem, from: number, to: number, { titleKey, ends }: Folder): Place {
+function placeTitle(stem: Stem, from: number, to: number, { title, ends }: Folder): Place {
 	const { words } = stem.name;
 	const start = Math.min(stem.start, from);
 	const key = keyOf(words.slice(from, to));
@@ -199,7 +207,7 @@ function placeTitle(stem: Stem, from: number, to: number, { titleKey, ends }: Fo
 	const uses = key === "" ? 0 : (ends.get(keyOf(rest)) ?? 0);
 	const oddity = label.oddWords * DOUBTS.oddWord + (label.isNamed ? 0 : DOUBTS.noInstrument);
 	place.oddity = uses > 1 ? oddity / 2 : oddity;
-	if (key === "" || key === titleKey) return place;
+	if (key === "" || isTitleOf(key, title)) return place;
 
 	const isNumber = from < stem.start;
 	const isBehind = from > start;
@@ -219,19 +227,22 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 	const called = music.filter(({ stem, key }) => key === nameKey(stem));
 	const length = mostOf(called.length > 0 ? called : music, ({ stem }) => lengths.get(stem));
 	const together = music.filter(({ stem }) => lengths.get(stem) === length).length;
-	const isAlone = together === 1 && music.length > 1 && called.length === 0;
+	const isAlone = together * 2 <= music.length && called.length === 0;
 	const number = mostOf(music, ({ stem }) => numberOf(stem));
-	const isOneKind = new Set(music.map(({ label }) => label.kind)).size < 2;
-	const isLikely = isAmongStems || together > MOST_CUT_ALIKE || music.some(({ label }) => label.isNamed);
+	const kinds = new Set(music.filter(({ label }) => isInstrument(label)).map(({ label }) => label.kind)).size;
+	const isBand = kinds > 2;
 	return places.map((place) => {
 		const { stem, key, label, isParted } = place;
 		const oddity = place.oddity * oddness;
 		if (label.isTechnical) return { ...place, doubt: place.doubt + oddity };
 		const isEquallyLong = lengths.get(stem) === length && !isAlone;
+		// "Home Kick" needs no dash beside bass and voice.
+		const isTitled = isParted || isBand;
 		// Some studios cut the silence off their stems.
-		const isCut = isInstrument(label) && isParted && !isOneKind;
-		const isTold = isLikely || label.oddWords === 0 || key !== "";
-		const isSure = isTold && isEquallyLong && length !== undefined && together > 1 && isParted;
+		const isCut = isTitled && (isInstrument(label) ? kinds > 1 : isParted && isBand);
+		// Dances have one length, too.
+		const isTold = key !== "" || label.oddWords === 0 || isAmongStems || kinds > 0;
+		const isSure = isTitled && isTold && isEquallyLong && length !== undefined && together > 1;
 		const misfits = Number(!isEquallyLong && !isCut) + Number(numbersCountSongs && numberOf(stem) !== number);
 		return { ...place, doubt: place.doubt + (isSure ? oddity / 4 : oddity) + misfits * DOUBTS.misfit };
 	});
@@ -245,10 +256,10 @@ function mostOf<Value>(places: readonly Place[], factOf: (place: Place) => Value
 function doubtSong(places: readonly Place[], folder: Folder): number {
 	const [first, ...others] = places;
 	if (!first) return 0;
-	const doubt = first.key === folder.titleKey ? 0 : doubtTitle(first, places.length, folder);
+	const doubt = isTitleOf(first.key, folder.title) ? 0 : doubtTitle(first, places.length, folder);
 	// "The Bass Line" is no bass of "The", where no other file is.
 	if (others.length === 0) {
-		if (folder.titleKey && folder.sharedNames.has(first.key)) return doubt + DOUBTS.misfit;
+		if (folder.title.length > 0 && folder.sharedNames.has(first.key)) return doubt + DOUBTS.misfit;
 		return first.doubt < DOUBTS.noDash ? doubt : doubt + DOUBTS.oddTitle;
 	}
 	// "Home (Live)" and "Home (Remix)" are no stems of "Home".
@@ -297,6 +308,14 @@ export function findSharedNames(stems: readonly Stem[]): Set<string> {
 	return new Set(shared.map(([name]) => name));
 }
 
+/** Also "ND" for "Night Drive", "WF" for "Wildfire" and "LMI" for "Let Me In (Live)". */
+export function isTitleOf(key: string, title: readonly NameWord[]): boolean {
+	const whole = keyOf(title);
+	if (key === "" || key === whole || isRoleName(key)) return key === whole;
+	const initials = title.map((word) => word.key[0]).join("");
+	return key === initials || (/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(whole));
+}
+
 /** What a name says besides the title. */
 interface Label {
 	isNamed: boolean;
@@ -309,6 +328,12 @@ interface Label {
 
 function isInstrument({ isNamed, oddWords }: Label): boolean {
 	return isNamed && oddWords === 0;
+}
+
+/** "Kick", but neither "Playback" nor "Hip Hop Kids" */
+export function namesInstrument(stem: Stem): boolean {
+	const label = describe(labelOf(stem));
+	return isInstrument(label) && !label.isTechnical && label.kind !== "whole";
 }
 
 const describeLabel = (words: readonly NameWord[]) => describe(words.map(({ key }) => key).join(" "));

@@ -3,10 +3,10 @@ import { hasTitle, keyOf, titleKey } from "../roles/stemNames.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { writeTitle } from "./nameWords.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
-import { countEnds, findSharedNames, readFolder } from "./songReadings.ts";
+import { countEnds, findSharedNames, isTitleOf, namesInstrument, readFolder } from "./songReadings.ts";
 import type { SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
-import { areEquallyLong, isTechnical, isWhole, type Stem } from "./stem.ts";
+import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
 
 /** A band that stands in all titles leaves no fewer doubts than a song. */
 const BAND = 1;
@@ -36,12 +36,11 @@ function firstPart(title: SongTitle | null): string[] {
 /** Gives what remains to be doubted. */
 function nameFolders(stems: readonly Stem[]): number {
 	const folders = groupBy(stems, (stem) => stem.folder.path);
-	const holdsInstruments = (inFolder: Stem[]) =>
-		inFolder.some((stem) => !isTechnical(stem) && !isWhole(stem));
 	const names = {
 		ends: countEnds(stems),
 		sharedNames: findSharedNames(stems),
-		isAmongStems: [...folders.values()].filter(holdsInstruments).length * 2 > folders.size,
+		isAmongStems:
+			[...folders.values()].filter((inFolder) => inFolder.some(namesInstrument)).length * 2 > folders.size,
 	};
 	const doubts = [...folders].map(([path, inFolder]) => {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
@@ -89,22 +88,11 @@ function joinSections(stems: readonly Stem[]): void {
 
 /** "NIGHTDRIVE", "ND" or "Ann Ode - Night Drive" in the folder "Night Drive". */
 function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
-	const folderKey = keyOf(title.words);
-	return song.every((stem) => {
-		const words = stem.name.words.slice(stem.from, stem.to);
-		return (
-			words.some((_, index) => keyOf(words.slice(index)) === folderKey) || isShortFor(keyOf(words), title)
-		);
+	return song.every(({ name, from, to }) => {
+		const words = name.words.slice(from, to);
+		const endsWithTitle = words.some((_, index) => keyOf(words.slice(index)) === keyOf(title.words));
+		return endsWithTitle || isTitleOf(keyOf(words), title.words);
 	});
-}
-
-/** "ND" for "Night Drive", "WF" for "Wildfire", "LMI" for "Let Me In (Live)". */
-function isShortFor(key: string, { words }: SongTitle): boolean {
-	const initials = words.map((word) => word.key[0]).join("");
-	return (
-		key === initials ||
-		(/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(keyOf(words)))
-	);
 }
 
 /** The spelling that most stems use. */
