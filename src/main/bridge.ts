@@ -61,10 +61,10 @@ export const requests = {
 	analyzeAudioHeadersFast: request<{ paths: string[] }, HeaderMetadata[]>(
 		"gigloom:analyze-audio-headers-fast",
 	),
-	/** Null for a file that is not there, or in whose place the project has a copy of its own. */
-	lookAtFiles: request<{ paths: string[] } & OfProject, (StemFile | null)[]>("gigloom:look-at-files"),
-	/** Those that are neither at their places nor among the project's copies. */
-	findMissingStems: request<{ paths: string[] } & OfProject, string[]>("gigloom:find-missing-stems"),
+	/** Asked for a whole show whenever its window gets the focus. Null for a stem that has no audio any more. */
+	lookAtFiles: request<{ paths: string[] } & OfProject, (StemFile | "copied" | null)[]>(
+		"gigloom:look-at-files",
+	),
 	analyzeAudioFiles: request<
 		{ paths: string[]; validationSettings?: Partial<ValidationSettings> },
 		AudioMetadata[]

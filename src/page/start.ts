@@ -45,10 +45,26 @@ async function welcome(): Promise<void> {
 	if (shouldStartTutorial(state)) setTimeout(() => startTutorial("short"), TUTORIAL_DELAY_MS);
 }
 
-/** Stems are bounced in other windows. What the analysis hears meanwhile is looked at later. */
-function lookAtFiles(): void {
-	if (state.phase !== "analyzing") noticeNewBounces();
+let isLooking = false;
+let mayHaveChanged = false;
+
+/**
+ * Stems are bounced in other windows. What the analysis hears meanwhile is looked at later. On a slow drive a look takes
+ * its time, and whoever goes to and fro between windows needs one after the other.
+ */
+async function lookAtFiles(): Promise<void> {
 	followChangedFiles();
+	mayHaveChanged = true;
+	if (isLooking) return;
+	isLooking = true;
+	try {
+		while (mayHaveChanged && state.phase !== "analyzing") {
+			mayHaveChanged = false;
+			await noticeNewBounces();
+		}
+	} finally {
+		isLooking = false;
+	}
 }
 
 async function loadVersion(): Promise<void> {

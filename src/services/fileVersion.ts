@@ -1,4 +1,5 @@
 import { type BigIntStats, closeSync, openSync, readSync, statSync } from "node:fs";
+import { stat } from "node:fs/promises";
 
 /** A file as it lies on its disk. */
 export interface FileVersion {
@@ -10,14 +11,47 @@ export interface FileVersion {
 	fileNumber: string;
 }
 
+/** Null where there is no such file. */
+export type LookAtFile = (path: string) => FileVersion | null;
+
 const BLOCK_BYTES = 1 << 20;
 
-/** Null where there is no such file. */
-export function versionOf(path: string): FileVersion | null {
+/** What counts for a file until it is seen, so that nobody looks for another in its place. */
+const NEW_FILE: FileVersion = { size: 0, modifiedMs: Infinity, changedMs: Infinity, fileNumber: "" };
+
+/** Node has four threads for files. One stays free, since the page may be playing a song. */
+const LOOKS_AT_ONCE = 3;
+
+export const versionOf: LookAtFile = (path) => {
 	try {
 		return versionIn(statSync(path, { bigint: true }));
 	} catch {
 		return null;
+	}
+};
+
+/**
+ * For decisions on many files: on a network drive, one look after another would hold the window up. So `decide` runs
+ * again and again, and what it asked for is looked at side by side meanwhile, until it has seen everything.
+ */
+export async function lookAtFiles<Decision>(decide: (look: LookAtFile) => Decision): Promise<Decision> {
+	const seen = new Map<string, FileVersion | null>();
+	while (true) {
+		const unseen = new Set<string>();
+		const decision = decide((path) => {
+			const version = seen.get(path);
+			if (version === undefined) unseen.add(path);
+			return version === undefined ? NEW_FILE : version;
+		});
+		if (unseen.size === 0) return decision;
+		const paths = unseen.values();
+		const lookAtNext = async () => {
+			for (const path of paths) {
+				const status = await stat(path, { bigint: true }).catch(() => null);
+				seen.set(path, status && versionIn(status));
+			}
+		};
+		await Promise.all(Array.from({ length: LOOKS_AT_ONCE }, lookAtNext));
 	}
 }
 

@@ -1,10 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, readdirSync, rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import { basename, join, relative, resolve, sep } from "node:path";
 import { digestOfEngine } from "../../analysis/engine/engineDigest.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
-import { isOtherTime } from "../../core/fileTimes.ts";
-import { groupBy } from "../../core/groupBy.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { logger } from "../../core/logger.ts";
 import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/projectLayout.ts";
@@ -15,12 +13,11 @@ import { keepsSamplesElsewhere, STEMS_FOLDER, writeJson } from "../../import/pro
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
 import { sha256File } from "../../services/digest.ts";
-import { type FileVersion, isSameVersion, versionOf } from "../../services/fileVersion.ts";
+import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
 import { workerScript } from "../../services/workers.ts";
 import { listOf } from "../records/projectRecords.ts";
-import { findSource, nameSource } from "./stemSources.ts";
 
 /** What the exports of a project have put into its folder, for the next one to build on. */
 export interface ExportedFiles {
@@ -44,6 +41,8 @@ export interface KeptCopy {
 	/** As `nameSource` gives it. */
 	sourcePath: string;
 	sourceVersion: FileVersion;
+	/** When its audio was bounced. Older versions of the program noted no more than the source's time. */
+	bouncedMs?: number;
 	/** Null when another version of the program has read it, which may have heard less. */
 	audio: AudioMetadata | null;
 }
@@ -79,6 +78,11 @@ export function readExportedFiles(projectPath: string): ExportedFiles {
 			.map((copy) => (isRead ? copy : { ...copy, audio: null })),
 		unfinished: listOf(unfinished).filter(isStem),
 	};
+}
+
+/** Changes with every export. */
+export function versionOfExportedFiles(projectPath: string): FileVersion | null {
+	return versionOf(resolveWritePath(projectPath, FILE));
 }
 
 export function writeExportedFiles(projectPath: string, files: ExportedFiles): void {
@@ -137,85 +141,6 @@ export function findStem(projectPath: string, relativePath: string): string | nu
 
 export function toProjectPath(projectPath: string, path: string): string {
 	return relative(projectPath, path).split(sep).join("/");
-}
-
-/** By what `nameSource` calls their sources. A show has thousands, and each stem looks for its own. */
-export type CopiesBySource = ReadonlyMap<string, readonly KeptCopy[]>;
-
-/** Older exports noted the whole path of every source. */
-export function sortBySource({ copies }: ExportedFiles): CopiesBySource {
-	return groupBy(copies, ({ sourcePath }) => nameSource(sourcePath));
-}
-
-/**
- * The copy that the project holds of a file, as long as nobody has touched either. When the source is gone,
- * any copy is better than silence.
- */
-export function findKeptCopy(
-	projectPath: string,
-	copies: CopiesBySource,
-	sourcePath: string,
-): KeptCopy | null {
-	const isUntouched = ({ path, version }: KeptCopy) =>
-		isSameVersion(version, versionOf(join(projectPath, path)));
-	const source = findSourceVersion(projectPath, copies, sourcePath);
-	if (source) {
-		const isCurrent = ({ sourceVersion }: KeptCopy) => isSameVersion(sourceVersion, source);
-		const own = copies.get(nameSource(sourcePath)) ?? [];
-		return own.findLast((copy) => isCurrent(copy) && isUntouched(copy)) ?? null;
-	}
-	const last = findLastCopy(projectPath, copies, sourcePath);
-	return last ? { ...last, audio: isUntouched(last) ? last.audio : null } : null;
-}
-
-/**
- * Null where the source is gone, and where another computer has an older file in its place. That one lay there before
- * the last copy was made; on one computer, whoever goes back to an older mix does so afterwards.
- */
-export function findSourceVersion(
-	projectPath: string,
-	copies: CopiesBySource,
-	sourcePath: string,
-): FileVersion | null {
-	const source = versionOf(sourcePath);
-	const last = source && findLastCopy(projectPath, copies, sourcePath);
-	if (!last) return source;
-	const youngerMs = source.modifiedMs - last.sourceVersion.modifiedMs;
-	const isLeftBehind = youngerMs < 0 && isOtherTime(youngerMs) && source.changedMs < last.version.changedMs;
-	return isLeftBehind ? null : source;
-}
-
-function findLastCopy(projectPath: string, copies: CopiesBySource, sourcePath: string): KeptCopy | undefined {
-	return copies.get(nameSource(sourcePath))?.findLast(({ path }) => existsSync(join(projectPath, path)));
-}
-
-/**
- * Copies of a file that may still hold what it holds, the latest first: all sizes are as they were, and a
- * project that was copied or unpacked has other times and numbers throughout. Only the contents tell.
- */
-export function findLikelyCopies(projectPath: string, copies: CopiesBySource, sourcePath: string): string[] {
-	const size = versionOf(sourcePath)?.size;
-	return (copies.get(nameSource(sourcePath)) ?? [])
-		.filter(({ sourceVersion }) => sourceVersion.size === size)
-		.map(({ path, version }) => ({ path: join(projectPath, path), version }))
-		.filter(({ path, version }) => versionOf(path)?.size === version.size)
-		.map(({ path }) => path)
-		.reverse();
-}
-
-/**
- * Gives the place of a stem's audio by its saved path: its source, else the project's own copy. What is in neither
- * place keeps its path, at which nobody will find it.
- */
-export function stemFinder(projectPath: string | null): (savedPath: string) => string {
-	if (projectPath === null) return (savedPath) => savedPath;
-	const copies = sortBySource(readExportedFiles(projectPath));
-	return (savedPath) => {
-		const source = findSource(projectPath, savedPath);
-		if (findSourceVersion(projectPath, copies, source)) return source;
-		const copy = findKeptCopy(projectPath, copies, source);
-		return copy ? join(projectPath, copy.path) : savedPath;
-	};
 }
 
 /** Removes what an export made that came to no set, be it that it failed or that somebody ended it. */

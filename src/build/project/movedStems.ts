@@ -6,15 +6,13 @@ import { versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCores } from "../../services/workers.ts";
 import {
-	findKeptCopy,
-	findSourceVersion,
 	type KeptCopy,
 	readExportedFiles,
 	removeFile,
-	sortBySource,
 	toProjectPath,
 	writeExportedFiles,
 } from "./exportedFiles.ts";
+import { findKeptCopy, findSourceVersion, sortBySource } from "./keptCopies.ts";
 import { findSource, placeInProject } from "./stemSources.ts";
 
 /**
@@ -35,14 +33,14 @@ export async function takeStemsAlong(
 	for (const savedPath of new Set(savedPaths)) {
 		const source = findSource(oldProject, savedPath);
 		const place = placeInProject(savedPath);
-		const isThere = findSourceVersion(oldProject, oldCopies, source) !== null;
-		const copy = isThere ? null : findKeptCopy(oldProject, oldCopies, source);
+		const version = findSourceVersion(oldProject, oldCopies, source);
+		const copy = version ? null : findKeptCopy(oldProject, oldCopies, source, version);
 		if (copy) {
 			const isTaken = (path: string) => existsSync(path) || sources.has(toProjectPath(newProject, path));
 			const path = toProjectPath(newProject, findFreePath(join(newProject, copy.path), isTaken));
 			copies.push({ ...copy, path });
 			sources.set(path, join(oldProject, copy.path));
-		} else if (place && isThere) sources.set(place, source);
+		} else if (place && version) sources.set(place, source);
 	}
 	const jobs = Array.from(sources, ([place, source]) => ({ source, target: join(newProject, place) }));
 	const errors = await mapOnAllCores<FileCopyJob, string | null>("fileCopy", jobs);

@@ -13,17 +13,20 @@ import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import {
+	findStem,
+	type KeptCopy,
+	readExportedFiles,
+	toProjectPath,
+	writeExportedFiles,
+} from "./exportedFiles.ts";
+import {
+	bounceTime,
 	type CopiesBySource,
 	findKeptCopy,
 	findLikelyCopies,
 	findSourceVersion,
-	findStem,
-	type KeptCopy,
-	readExportedFiles,
 	sortBySource,
-	toProjectPath,
-	writeExportedFiles,
-} from "./exportedFiles.ts";
+} from "./keptCopies.ts";
 import type { CopiedStem, StemCopyJob } from "./stemCopy.ts";
 import { findSource, nameSource } from "./stemSources.ts";
 
@@ -97,10 +100,14 @@ interface PlannedStem extends SongStem {
 	likelyCopies: string[];
 }
 
-interface PlacedStem extends PlannedStem {
-	contentId: string;
+interface PlacedStem extends PlannedStem, KnownAudio {
 	/** Null where there is no copy. */
 	audio: AudioMetadata | null;
+}
+
+interface KnownAudio {
+	contentId: string;
+	bouncedMs: number;
 }
 
 /**
@@ -175,7 +182,7 @@ function copyStems(
 	writeExportedFiles(projectRoot, { ...files, unfinished });
 
 	const placed = makeCopies(planned, onProgress).map((stem) => {
-		return { ...stem, contentId: identifyContents(projectRoot, keptCopies, stem) };
+		return { ...stem, ...identifyAudio(projectRoot, keptCopies, stem) };
 	});
 	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
 	const paths = new Set(copies.map(({ path }) => path));
@@ -192,11 +199,11 @@ function planCopy(
 ): PlannedStem {
 	const sourcePath = findSource(projectRoot, stem.stem.filePath);
 	const sourceVersion = findSourceVersion(projectRoot, copies, sourcePath);
-	const lastCopy = findKeptCopy(projectRoot, copies, sourcePath);
+	const lastCopy = findKeptCopy(projectRoot, copies, sourcePath, sourceVersion);
 	// Unpacked audio does not tell whether its source was cut off, and another version of the program unpacked it.
 	const isOutdated = sourceVersion && isPackedAudio(extOf(sourcePath)) && !lastCopy?.audio;
 	const keptCopy = isOutdated ? null : lastCopy;
-	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, copies, sourcePath);
+	const likelyCopies = keptCopy ? [] : findLikelyCopies(projectRoot, copies, sourcePath, sourceVersion);
 	const target = chooseTarget(projectRoot, stem, keptCopy, taken);
 	return { ...stem, ...target, sourcePath, sourceVersion, keptCopy, likelyCopies };
 }
@@ -204,7 +211,7 @@ function planCopy(
 function makeCopies(
 	stems: readonly PlannedStem[],
 	onProgress: (share: number) => void,
-): Omit<PlacedStem, "contentId">[] {
+): Omit<PlacedStem, keyof KnownAudio>[] {
 	const unread = stems.filter(({ keptCopy }) => !keptCopy?.audio);
 	let done = 0;
 	const read = mapOnAllCoresSync<StemCopyJob, CopiedStem | null>("stemCopy", unread.map(jobOf), () => {
@@ -225,27 +232,29 @@ function jobOf({ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem):
 }
 
 /** A copy that was just made, or that somebody has touched, holds something new. */
-function identifyContents(
+function identifyAudio(
 	projectRoot: string,
 	copies: CopiesBySource,
-	{ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem,
-): string {
+	{ sourcePath, sourceVersion, targetPath, keptCopy, likelyCopies }: PlannedStem,
+): KnownAudio {
 	const path = toProjectPath(projectRoot, targetPath);
 	const isAsBefore = keptCopy?.audio || likelyCopies.includes(targetPath);
-	const before = copies.get(nameSource(sourcePath))?.findLast((copy) => copy.path === path);
-	return (isAsBefore && before?.contentId) || randomUUID();
+	const own = isAsBefore ? copies.get(nameSource(sourcePath)) : [];
+	const before = own?.findLast((copy) => copy.path === path);
+	const times = [sourceVersion?.modifiedMs ?? Infinity, before ? bounceTime(before) : Infinity];
+	return { contentId: before?.contentId || randomUUID(), bouncedMs: Math.min(...times) };
 }
 
 /** For the next export. */
 function keepCopy(
 	projectRoot: string,
-	{ sourcePath, targetPath, contentId, sourceVersion, keptCopy, audio }: PlacedStem,
+	{ sourcePath, targetPath, contentId, bouncedMs, sourceVersion, keptCopy, audio }: PlacedStem,
 ): KeptCopy[] {
 	if (keptCopy) return [{ ...keptCopy, contentId, audio }];
 	const version = versionOf(targetPath);
 	if (!audio || !version || !sourceVersion) return [];
 	const path = toProjectPath(projectRoot, targetPath);
-	return [{ path, version, contentId, sourcePath: nameSource(sourcePath), sourceVersion, audio }];
+	return [{ path, version, contentId, sourcePath: nameSource(sourcePath), sourceVersion, bouncedMs, audio }];
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */

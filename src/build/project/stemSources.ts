@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { versionOf } from "../../services/fileVersion.ts";
 
 /** An archive is unpacked into its project's own folder, and goes where that goes. */
 const UNPACKED = /(?:^|[\\/])(GigLoom[\\/]tmp[\\/]zip-imports[\\/].+)$/s;
@@ -16,8 +16,8 @@ export function nameSource(savedPath: string): string {
 }
 
 /** Where a stem's source lies today, though the project folder was renamed, moved or copied since it was saved. */
-export function findSource(projectPath: string, savedPath: string): string {
+export function findSource(projectPath: string, savedPath: string, look = versionOf): string {
 	const place = placeInProject(savedPath);
 	const path = place && join(projectPath, place);
-	return path && existsSync(path) ? path : savedPath;
+	return path && look(path) ? path : savedPath;
 }

@@ -1,4 +1,4 @@
-import { stemFinder } from "../../build/project/exportedFiles.ts";
+import { findStemPaths } from "../../build/project/keptCopies.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
 import { runCuePointsExportFlow } from "../../exports/cuePoints/cuePointsFlow.ts";
@@ -32,8 +32,8 @@ export function registerLightshowIpc(desktop: RequestDesktop): void {
 		const prepared = prepareLightshowExportPayload(raw, loadSettings().ltcFps, desktop.version);
 		if (!prepared.ok) return refuse("invalid_payload", prepared.error);
 		const { project, outputDir, options } = prepared.payload;
-		return exportAlone("lightshow", project.songs.length, outputDir, page, (onSong) =>
-			exportLightshowBundleCached(findAudio(project, raw), outputDir, options, onSong),
+		return exportAlone("lightshow", project.songs.length, outputDir, page, async (onSong) =>
+			exportLightshowBundleCached(await findAudio(project, raw), outputDir, options, onSong),
 		);
 	});
 }
@@ -44,19 +44,20 @@ export function registerCuePointsIpc(desktop: RequestDesktop): void {
 		const prepared = prepareCuePointsExportPayload(raw, loadSettings().ltcFps);
 		if (!prepared.ok) return refuse("invalid_payload", prepared.error);
 		const { project, outputDir, options } = prepared.payload;
-		return exportAlone("cuepoints", project.songs.length, outputDir, page, (onSong) =>
-			runCuePointsExportFlow(findAudio(project, raw), outputDir, options, onSong),
+		return exportAlone("cuepoints", project.songs.length, outputDir, page, async (onSong) =>
+			runCuePointsExportFlow(await findAudio(project, raw), outputDir, options, onSong),
 		);
 	});
 }
 
 /** Every stem with the place of its audio. */
-function findAudio({ songs }: DeskProject, { projectPath }: OfProject): DeskProject {
-	const placeOf = stemFinder(projectPath);
+async function findAudio({ songs }: DeskProject, { projectPath }: OfProject): Promise<DeskProject> {
+	const savedPaths = songs.flatMap(({ stems }) => stems.map(({ path }) => path));
+	const paths = (await findStemPaths(projectPath, savedPaths)).values();
 	return {
 		songs: songs.map((song) => ({
 			...song,
-			stems: song.stems.map((stem) => ({ ...stem, path: placeOf(stem.path) })),
+			stems: song.stems.map((stem) => ({ ...stem, path: paths.next().value ?? stem.path })),
 		})),
 	};
 }

@@ -11,7 +11,8 @@ import { basename, dirname, join } from "node:path";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { createRequestDesk } from "../../../test/requestDesk.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
-import { stemFinder, writeExportedFiles } from "../../build/project/exportedFiles.ts";
+import { writeExportedFiles } from "../../build/project/exportedFiles.ts";
+import { findStemPaths } from "../../build/project/keptCopies.ts";
 import { requests } from "../bridge.ts";
 import { buildInProject, registerProjectFolderRequests } from "./projectFolders.ts";
 
@@ -113,7 +114,7 @@ describe("a project that goes on in another folder", () => {
 		expect(created).toMatchObject({ ok: true, projectPath: winter });
 		expect(audioIn(winter).sort()).toEqual([UNPACKED, COPY]);
 		rmSync(project, { recursive: true });
-		const places = from().stemPaths.map(stemFinder(winter));
+		const places = await findStemPaths(winter, from().stemPaths);
 		expect(places.map((path) => readFileSync(path, "utf8"))).toEqual(["Bass.wav", "Drums.wav", "Keys.wav"]);
 	});
 
@@ -123,7 +124,7 @@ describe("a project that goes on in another folder", () => {
 		writeFileSync(copy, "of last winter");
 		await desk.ask(requests.createNewProject, { projectName: "Winter", parentFolder: shows, from: from() });
 		expect(readFileSync(copy, "utf8")).toBe("of last winter");
-		const path = stemFinder(join(shows, "Winter"))("/unplugged/Drums.wav");
+		const [path = ""] = await findStemPaths(join(shows, "Winter"), ["/unplugged/Drums.wav"]);
 		expect(readFileSync(path, "utf8")).toBe("Drums.wav");
 	});
 

@@ -111,12 +111,12 @@ test("stems are heard where they are today, under the names that the project has
 	const later = { ...version, modifiedMs: Date.now() * 2, changedMs: Date.now() * 2 };
 	const newer = { path, version: later, sourcePath: older, sourceVersion: later, audio: null };
 	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy, newer], unfinished: [] });
-	expect(await desk.ask(requests.lookAtFiles, { paths: [older], projectPath })).toEqual([null]);
+	expect(await desk.ask(requests.lookAtFiles, { paths: [older], projectPath })).toEqual(["copied"]);
 	expect(await desk.ask(requests.getWaveform, { path: older, projectPath })).not.toBeNull();
 
 	const registered = { paths: [...paths, "/unplugged/Keys.wav"], projectPath };
 	expect(await desk.ask(requests.registerMediaPaths, registered)).toMatchObject({ ok: true, count: 2 });
-	expect(await desk.ask(requests.findMissingStems, registered)).toEqual(["/unplugged/Keys.wav"]);
+	expect(await desk.ask(requests.lookAtFiles, registered)).toEqual(["copied", "copied", null]);
 	const { results } = await desk.ask(requests.runAudioEngine, { filePaths: paths, projectPath });
 	expect(paths.map((path) => results?.[path]?.durationSeconds)).toEqual([2, 2]);
 	expect(await desk.ask(requests.premixMaster, { stemPaths: paths, projectPath })).toMatchObject({

@@ -1,5 +1,4 @@
 import { existsSync } from "node:fs";
-import { stat } from "node:fs/promises";
 import { isAbsolute, normalize } from "node:path";
 import {
 	type AudioEngineOptions,
@@ -9,7 +8,7 @@ import {
 import type { AudioOut } from "../../analysis/engine/engineRecords.ts";
 import { applyAudioAnalysisToStemDeep } from "../../analysis/stems/engineResults.ts";
 import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
-import { stemFinder } from "../../build/project/exportedFiles.ts";
+import { findStemPaths, findStems } from "../../build/project/keptCopies.ts";
 import { generateAcceptanceReport } from "../../build/records/acceptanceReport.ts";
 import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.ts";
 import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts";
@@ -25,7 +24,6 @@ import { listFilesInFolder } from "../../import/filesInFolder.ts";
 import { copyStemsToFolder, layOutProjectFolder, readJson, writeJson } from "../../import/projectFs.ts";
 import { cancelImportJob, importZipToProject } from "../../import/zip/zipImporter.ts";
 import type { ImportProgressEvent } from "../../import/zip/zipRecords.ts";
-import type { StemFile } from "../../planning/setlist/setlistSong.ts";
 import { getLastRunDiagnosticsDir } from "../../services/applicationPaths.ts";
 import { getAllGenres, getCompliance } from "../../services/genreProfiles.ts";
 import { getLanguage } from "../../services/language.ts";
@@ -127,19 +125,20 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	}
 	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
 	desktop.answer(requests.lookAtFiles, async ({ projectPath, paths }) => {
-		// All at once first: one after the other, those on a network drive would hold the window up.
-		const files = await Promise.all(paths.map(lookAtFile));
-		const findAudio = stemFinder(projectPath);
-		return files.map((file, index) => (findAudio(paths[index] ?? "") === paths[index] ? file : null));
-	});
-	desktop.answer(requests.findMissingStems, ({ projectPath, paths }) => {
-		const findAudio = stemFinder(projectPath);
-		return paths.filter((path) => !existsSync(findAudio(path)));
+		const files = await findStems(projectPath, paths);
+		return files.map((file, index) => {
+			if (!file || file.path !== paths[index]) return file && "copied";
+			const { size: fileSizeBytes, modifiedMs } = file.version;
+			return { fileSizeBytes, fileModifiedMs: Math.round(modifiedMs) };
+		});
 	});
 	desktop.answer(requests.analyzeAudioFiles, ({ paths, validationSettings }) =>
 		analyzeAudioMetadataBatch(paths, { validationSettings }),
 	);
-	desktop.answer(requests.getWaveform, ({ projectPath, path }) => getWaveform(stemFinder(projectPath)(path)));
+	desktop.answer(requests.getWaveform, async ({ projectPath, path }) => {
+		const [audioPath = path] = await findStemPaths(projectPath, [path]);
+		return getWaveform(audioPath);
+	});
 	desktop.answer(requests.copyStems, ({ sourceFiles, targetFolder }) =>
 		copyStemsToFolder(sourceFiles, targetFolder),
 	);
@@ -149,14 +148,6 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	});
 	desktop.answer(requests.cancelImport, ({ importId }) =>
 		importId.trim() ? cancelImportJob(importId.trim()) : { ok: false, status: "invalid_import_id" },
-	);
-}
-
-/** Asked for a whole show whenever its window gets the focus. */
-function lookAtFile(path: string): Promise<StemFile | null> {
-	return stat(path).then(
-		({ size, mtimeMs }) => ({ fileSizeBytes: size, fileModifiedMs: Math.round(mtimeMs) }),
-		() => null,
 	);
 }
 
@@ -176,7 +167,7 @@ async function hearStems(
 	savedPaths: readonly string[],
 	options: AudioEngineOptions,
 ): Promise<AudioOut> {
-	const audioPaths = savedPaths.map(stemFinder(projectPath));
+	const audioPaths = await findStemPaths(projectPath, savedPaths);
 	const answer = await runAudioEngine(audioPaths, options);
 	const results = new Map(Object.entries(answer.results ?? {}));
 	const named = savedPaths.flatMap((path, index) => {

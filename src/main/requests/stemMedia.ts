@@ -1,12 +1,11 @@
 import { type BigIntStats, createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import { win32 } from "node:path";
-import { stemFinder } from "../../build/project/exportedFiles.ts";
+import { findStemPaths, findStems } from "../../build/project/keptCopies.ts";
 import { listOf } from "../../build/records/projectRecords.ts";
 import { extOf, isAudioFile } from "../../core/text.ts";
 import { premixMaster } from "../../exports/mixCache.ts";
 import { viewAiffAsWav, type WavView } from "../../import/audio/aiffAsWav.ts";
-import { versionIn } from "../../services/fileVersion.ts";
 import { requests } from "../bridge.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 
@@ -30,21 +29,18 @@ const allowedMedia = new Map<string, string>();
 export function registerMediaProtocol(desktop: Pick<Desktop, "answer" | "serveMedia">): void {
 	desktop.serveMedia(handleMediaRequest);
 	desktop.answer(requests.registerMediaPaths, async ({ projectPath, paths }) => {
-		const findAudio = stemFinder(projectPath);
-		const existing = await Promise.all(
-			sanitizeRegisterPaths(paths).map(async (name) => {
-				const path = findAudio(name);
-				const status = isAudioFile(path) ? await fileStatus(path) : null;
-				if (!status) return [];
-				allowedMedia.set(name, path);
-				return [[name, Object.values(versionIn(status)).join("-")] as const];
-			}),
-		);
-		const accepted = existing.flat();
+		const names = sanitizeRegisterPaths(paths);
+		const files = await findStems(projectPath, names);
+		const accepted = names.flatMap((name, index) => {
+			const file = files[index];
+			if (!file || !isAudioFile(file.path)) return [];
+			allowedMedia.set(name, file.path);
+			return [[name, Object.values(file.version).join("-")] as const];
+		});
 		return { ok: true, count: accepted.length, versions: Object.fromEntries(accepted) };
 	});
 	desktop.answer(requests.premixMaster, async ({ projectPath, stemPaths, params }) => {
-		const result = await premixMaster({ stemPaths: stemPaths.map(stemFinder(projectPath)), params });
+		const result = await premixMaster({ stemPaths: await findStemPaths(projectPath, stemPaths), params });
 		if (result.ok) allowedMedia.set(result.path, result.path);
 		return result;
 	});

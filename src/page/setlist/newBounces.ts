@@ -10,9 +10,16 @@ export async function noticeNewBounces(): Promise<void> {
 	const stems = state.songs.flatMap((song) => song.stems).filter(({ path }) => path);
 	const paths = stems.map(({ path }) => path);
 	const request = { paths, projectPath: state.project.path };
-	const answer = (await gigLoom.lookAtFiles?.(request).catch(() => null)) ?? [];
-	await noticeMissingStems(stems.filter((_, index) => answer[index] === null));
-	const files = new Map(paths.flatMap((path, index) => (answer[index] ? [[path, answer[index]]] : [])));
+	const answer = await gigLoom.lookAtFiles?.(request).catch(() => null);
+	if (!answer || state.project.path !== request.projectPath) return;
+	update({ missingStems: new Set(paths.filter((_, index) => answer[index] === null)) });
+	const files = new Map(
+		paths.flatMap((path, index) => {
+			const file = answer[index];
+			// Nobody bounces the project's own copies.
+			return file && file !== "copied" ? [[path, file]] : [];
+		}),
+	);
 	const isBounced = (stem: SetlistStem) => {
 		const file = files.get(stem.path);
 		return file !== undefined && isBouncedAnew(stem, file);
@@ -25,11 +32,4 @@ export async function noticeNewBounces(): Promise<void> {
 		state.songs.filter((song) => song.stems.some(isNew)),
 		(song) => takeNewBounces(song, files, headers),
 	);
-}
-
-/** The project can have copies of them. */
-async function noticeMissingStems(stems: readonly SetlistStem[]): Promise<void> {
-	const request = { paths: stems.map(({ path }) => path), projectPath: state.project.path };
-	const missing = stems.length > 0 ? await gigLoom.findMissingStems?.(request).catch(() => null) : [];
-	if (missing && state.project.path === request.projectPath) update({ missingStems: new Set(missing) });
 }

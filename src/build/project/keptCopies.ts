@@ -1,0 +1,158 @@
+import { join } from "node:path";
+import { isOtherTime } from "../../core/fileTimes.ts";
+import { groupBy } from "../../core/groupBy.ts";
+import { type FileVersion, isSameVersion, lookAtFiles, versionOf } from "../../services/fileVersion.ts";
+import {
+	type ExportedFiles,
+	type KeptCopy,
+	readExportedFiles,
+	versionOfExportedFiles,
+} from "./exportedFiles.ts";
+import { findSource, nameSource } from "./stemSources.ts";
+
+/** By what `nameSource` calls their sources. A show has thousands, and each stem looks for its own. */
+export type CopiesBySource = ReadonlyMap<string, readonly KeptCopy[]>;
+
+/** Older exports noted the whole path of every source. */
+export function sortBySource({ copies }: ExportedFiles): CopiesBySource {
+	return groupBy(copies, ({ sourcePath }) => nameSource(sourcePath));
+}
+
+/** A file as it lies on its disk. */
+export interface FoundFile {
+	path: string;
+	version: FileVersion;
+}
+
+/** The audio of stems by their saved paths: their sources, else the project's own copies. Null where both are gone. */
+export function findStems(
+	projectPath: string | null,
+	savedPaths: readonly string[],
+): Promise<(FoundFile | null)[]> {
+	const copies = projectPath === null ? new Map() : readCopies(projectPath);
+	return lookAtFiles((look) =>
+		savedPaths.map((savedPath) => {
+			const path = projectPath === null ? savedPath : findSource(projectPath, savedPath, look);
+			const version = findSourceVersion(projectPath ?? "", copies, path, look);
+			return version ? { path, version } : findLastCopy(projectPath ?? "", copies, path, look);
+		}),
+	);
+}
+
+let lastRead: { projectPath: string; version: FileVersion; copies: CopiesBySource } | null = null;
+
+/** The record of a show is long, and the window asks for stems whenever it gets the focus or plays a song. */
+function readCopies(projectPath: string): CopiesBySource {
+	const version = versionOfExportedFiles(projectPath);
+	if (version && lastRead?.projectPath === projectPath && isSameVersion(version, lastRead.version)) {
+		return lastRead.copies;
+	}
+	const copies = sortBySource(readExportedFiles(projectPath));
+	lastRead = version && { projectPath, version, copies };
+	return copies;
+}
+
+/** What is in neither place keeps its path, at which nobody will find it. */
+export async function findStemPaths(
+	projectPath: string | null,
+	savedPaths: readonly string[],
+): Promise<string[]> {
+	const files = await findStems(projectPath, savedPaths);
+	return savedPaths.map((savedPath, index) => files[index]?.path ?? savedPath);
+}
+
+/**
+ * Null where the source is gone, and where another computer has an older file in its place: then the project's copy
+ * plays. An older file that came later than that copy was put there on purpose.
+ */
+export function findSourceVersion(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+	look = versionOf,
+): FileVersion | null {
+	const source = look(sourcePath);
+	const own = copies.get(nameSource(sourcePath)) ?? [];
+	// Most sources are as new as any copy, and then nobody has to look for one.
+	if (!source || !own.some((copy) => isOlder(source, copy, own))) return source;
+	const last = findLastCopy(projectPath, copies, sourcePath, look);
+	const isLeftBehind = last && isOlder(source, last.copy, own) && source.changedMs < last.sinceMs;
+	return isLeftBehind ? null : source;
+}
+
+/** A file that was copied without its time seems younger than it is, unless its audio is known from before. */
+function isOlder(source: FileVersion, copy: KeptCopy, own: readonly KeptCopy[]): boolean {
+	const known = own.find(({ sourceVersion }) => isSameVersion(sourceVersion, source));
+	const youngerMs = (known ? bounceTime(known) : source.modifiedMs) - bounceTime(copy);
+	return youngerMs < 0 && isOtherTime(youngerMs);
+}
+
+export function bounceTime({ bouncedMs, sourceVersion }: KeptCopy): number {
+	return bouncedMs ?? sourceVersion.modifiedMs;
+}
+
+interface FoundCopy extends FoundFile {
+	copy: KeptCopy;
+	/** When it came to this computer; on a stick, when it was made. */
+	sinceMs: number;
+}
+
+export function findLastCopy(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+	look = versionOf,
+): FoundCopy | null {
+	for (const copy of copies.get(nameSource(sourcePath))?.toReversed() ?? []) {
+		const path = join(projectPath, copy.path);
+		const version = look(path);
+		if (version) {
+			return { path, version, copy, sinceMs: Math.max(version.changedMs, copy.version.changedMs) };
+		}
+	}
+	return null;
+}
+
+/**
+ * The copy that the project holds of a source, as long as nobody has touched either. When the source is gone, any copy
+ * is better than silence.
+ */
+export function findKeptCopy(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+	source: FileVersion | null,
+): KeptCopy | null {
+	if (!source) {
+		const last = findLastCopy(projectPath, copies, sourcePath);
+		return last && { ...last.copy, audio: holdsTheSame(last) ? last.copy.audio : null };
+	}
+	const isUntouched = ({ path, version }: KeptCopy) =>
+		isSameVersion(version, versionOf(join(projectPath, path)));
+	const isCurrent = ({ sourceVersion }: KeptCopy) => isSameVersion(sourceVersion, source);
+	const own = copies.get(nameSource(sourcePath)) ?? [];
+	return own.findLast((copy) => isCurrent(copy) && isUntouched(copy)) ?? null;
+}
+
+/** On another computer, all copies have other numbers. */
+function holdsTheSame({ version, copy }: FoundCopy): boolean {
+	return version.size === copy.version.size && !isOtherTime(version.modifiedMs - copy.version.modifiedMs);
+}
+
+/**
+ * Copies of a file that may still hold what it holds, the latest first: all sizes are as they were, and a
+ * project that was copied or unpacked has other times and numbers throughout. Only the contents tell.
+ */
+export function findLikelyCopies(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+	source: FileVersion | null,
+): string[] {
+	return (copies.get(nameSource(sourcePath)) ?? [])
+		.filter(({ sourceVersion }) => sourceVersion.size === source?.size)
+		.map(({ path, version }) => ({ path: join(projectPath, path), version }))
+		.filter(({ path, version }) => versionOf(path)?.size === version.size)
+		.map(({ path }) => path)
+		.reverse();
+}
