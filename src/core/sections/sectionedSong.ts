@@ -57,21 +57,21 @@ export function replaceSections(
 	return { sections, ...options };
 }
 
-/** For the same bars at another tempo: what was set for a section stays with it. */
-export function stretchSections(
+/** For the same music at other times: what was set for a section stays with it. */
+export function retimeSections(
 	{ sections = [], ...song }: SectionedSong,
-	stretch: number,
+	retime: (seconds: number) => number,
 ): Pick<SectionedSong, "sections"> & SectionOptions {
 	const options = mapSectionOptions(song, (flagsMap) => {
 		const moved = Object.entries(flagsMap).map(([key, option]) => {
-			return [sectionFlagKey(Number(key) * stretch) ?? key, option] as const;
+			return [sectionFlagKey(retime(Number(key))) ?? key, option] as const;
 		});
 		return Object.fromEntries(moved);
 	});
 	const moved = sections.map((section) => ({
 		...section,
-		startSeconds: roundTo(3, section.startSeconds * stretch),
-		endSeconds: roundTo(3, section.endSeconds * stretch),
+		startSeconds: roundTo(3, retime(section.startSeconds)),
+		endSeconds: roundTo(3, retime(section.endSeconds)),
 	}));
 	return { sections: moved, ...options };
 }
@@ -109,13 +109,18 @@ function startBefore(startSeconds: number, { before, after, flagOps }: SectionEd
 	);
 }
 
-/** Whether fewer of the other sections would have an option. */
-export function wouldLoseOption(song: SectionedSong, others: readonly SectionRecord[]): boolean {
-	const countWith = (flagsMap: SectionFlagMap, sections: readonly SectionRecord[] = []) =>
-		sections.filter((_, index) => sectionOption(flagsMap, sections, index) !== undefined).length;
-	return optionMapsOf(song).some((flagsMap) => {
-		return countWith(flagsMap, others) < countWith(flagsMap, song.sections);
-	});
+/** The sections for which something is set that would find no section of its own among the others. */
+export function sectionsLosingOptions(
+	song: SectionedSong,
+	others: readonly SectionRecord[],
+): SectionRecord[] {
+	const { sections = [] } = song;
+	const withOptions = sections.filter((_, index) =>
+		optionMapsOf(song).some((flagsMap) => sectionOption(flagsMap, sections, index) !== undefined),
+	);
+	const starts = Object.fromEntries(withOptions.map(({ startSeconds }) => [startSeconds, startSeconds]));
+	const found = others.map((_, index) => sectionOption(starts, others, index));
+	return withOptions.filter(({ startSeconds }) => !found.includes(startSeconds));
 }
 
 function optionMapsOf({ midiScenes = {}, ...song }: SectionOptions): SectionFlagMap[] {

@@ -7,7 +7,7 @@ export const MORE_TEXTS = {
 		"key.note": "For your information: you see it in the setlist, and the song plays as it was recorded.",
 		"stems.covered": "muted, as its instruments are here",
 		"sec.type": "Type",
-		"sec.optionsGone": "Some sections are gone, with what you had set for them.",
+		"sec.optionsGone": "Gone, with what you had set for them: {sections}",
 		"sec.hint.other":
 			"Click = playhead · drag a divider · hold a block + drop on another = swap · two fingers = zoom · Backspace delete · Ctrl+R rename · N new",
 		"click.cue": "Cue",
@@ -155,7 +155,7 @@ export const MORE_TEXTS = {
 		"key.note": "Zur Information: Du siehst sie in der Setlist, und der Song klingt wie aufgenommen.",
 		"stems.covered": "stumm, weil seine Instrumente da sind",
 		"sec.type": "Typ",
-		"sec.optionsGone": "Einige Sektionen sind weg, und mit ihnen, was für sie eingestellt war.",
+		"sec.optionsGone": "Weg, mit allem, was dafür eingestellt war: {sections}",
 		"sec.hint.other":
 			"Klick = Playhead · Trennlinie ziehen · Block halten + auf anderen ziehen = tauschen · zwei Finger = zoomen · Rücktaste löschen · Strg+R umbenennen · N neu",
 		"click.cue": "Cue",

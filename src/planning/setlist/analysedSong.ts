@@ -10,13 +10,14 @@ import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { makeId } from "../../core/ids.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
-import { replaceSections, stretchSections, wouldLoseOption } from "../../core/sections/sectionedSong.ts";
+import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
-import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS, stretchOfBars } from "./setByHand.ts";
+import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";
+import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
 import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
 import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
@@ -69,11 +70,8 @@ export function applySongAnalysis(
 	// A show that was rehearsed with a count keeps it.
 	song.filesCountIn = song.filesCountIn !== false && beginsWithCount(song);
 	takeKey(song, verdict);
-	keepSectionsOnBars(song);
-	const inDoubt = SET_FOR_STEMS.filter((what) => mayNoLongerFit(song, what));
-	for (const what of SET_FOR_STEMS) if (!inDoubt.includes(what)) noteThatItFits(song, what);
-	// Until the user has found another tempo for new stems, their bars are those that were heard.
-	takeSections(song, verdict, inDoubt.includes("tempo") ? heardTempoInShow(song) : song.bpm);
+	takeSections(song, verdict);
+	for (const what of SET_FOR_STEMS) if (!mayNoLongerFit(song, what)) noteThatItFits(song, what);
 	song.integratedLufs = loudnessOf(song, measured) ?? song.integratedLufs;
 	applyAutoMixToSongStems(song);
 }
@@ -176,24 +174,17 @@ function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysi
 	setSongKey(song, key.toUpperCase(), mode, "audio", keyConfidence);
 }
 
-/** Bounced at another tempo, a song has the same sections, also those that the user edited. */
-function keepSectionsOnBars(song: SetlistSong): void {
-	const stretch = stretchOfBars(song);
-	if (stretch === 1) return;
-	Object.assign(song, stretchSections(song, stretch));
-	noteThatItFits(song, "sections");
-}
-
-function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict, bpm: number | null): void {
+function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	const decision = resolveSectionsAfterAnalysis(song, verdict.sections);
-	if (!decision.changed) return;
-	song.detectedSections = decision.detectedSections;
-	if (decision.protected) return;
+	if (decision.changed) song.detectedSections = decision.detectedSections;
+	keepSectionsOnBars(song);
+	if (!decision.changed || decision.protected) return;
 	const detected = decision.sections;
-	const heard = { ...song, bpm };
+	// Until the user has found another tempo for new stems, their bars are those that were heard.
+	const heard = mayNoLongerFit(song, "tempo") ? { ...song, bpm: heardTempoInShow(song) } : song;
 	const sections = [...sectionsInShow(heard, detected), ...sectionsBeyondEnd(heard, detected)];
 	// An analysis finds other sections in every mix, and a loop cannot do without its own.
-	if (wouldLoseOption(song, sections)) return;
+	if (sectionsLosingOptions(song, sections).length > 0) return;
 	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 

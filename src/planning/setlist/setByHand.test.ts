@@ -11,12 +11,15 @@ interface Bounce {
 	bpm: number;
 	/** Where it is not what the engine hears. */
 	heardBpm?: number;
+	/** The bars on which sections are heard. */
+	sections?: number[];
 }
 
-function analyse(song: SetlistSong, { bars, bpm, heardBpm = bpm }: Bounce): void {
+function analyse(song: SetlistSong, bounce: Bounce): void {
+	const { bars, bpm, heardBpm = bpm, sections: sectionBars = [0, bars / 2] } = bounce;
 	const durationSeconds = (bars * 240) / bpm;
-	const sections = [0, durationSeconds / 2].map((startSeconds) => {
-		return { name: "Verse", startSeconds, endSeconds: durationSeconds, confidence: 0.7 };
+	const sections = sectionBars.map((bar) => {
+		return { name: "Verse", startSeconds: (bar * 240) / bpm, endSeconds: durationSeconds, confidence: 0.7 };
 	});
 	const heard = { ok: true, tempoBpm: heardBpm, tempoConfidence: 0.9, durationSeconds, sections };
 	applySongAnalysis(song, song.stems, { [PATH]: heard });
@@ -66,6 +69,45 @@ test("sections stay on their bars at another tempo, with all that was set for th
 		sectionLoops: { "32.0": 4 },
 		midiScenes: { synth: { "0.0": 1, "32.0": 2 } },
 	});
+});
+
+/** At 96 BPM, a bar lasts 2.5 seconds. */
+test.each<[string, Bounce, number[], string[]]>([
+	["a longer intro", { bars: 44, bpm: 96, sections: [0, 12, 20, 33] }, [0, 30, 55, 80], []],
+	["a shorter intro", { bars: 36, bpm: 96, sections: [0, 4, 12, 24] }, [0, 10, 35, 60], []],
+	["a longer end", { bars: 48, bpm: 96, sections: [0, 8, 16, 28, 40] }, [0, 20, 45, 70], ["sections"]],
+	[
+		"another part behind the intro",
+		{ bars: 48, bpm: 96, sections: [0, 8, 16, 24, 36] },
+		[0, 20, 45, 70],
+		["sections"],
+	],
+	["a part less", { bars: 32, bpm: 96, sections: [0, 8, 20] }, [0, 20, 45, 70], ["sections"]],
+	[
+		"other music of the same length",
+		{ bars: 40, bpm: 96, sections: [0, 4, 12, 22, 32] },
+		[0, 20, 45, 70],
+		["sections"],
+	],
+])("sections that the user edited, and their options, in a mix with %s", (_, bounce, starts, toCheck) => {
+	const song = setUp(96, {});
+	analyse(song, { bars: 40, bpm: 96, sections: [0, 8, 16, 28] });
+	const sections = [0, 20, 45, 70].map((startSeconds) => {
+		return { name: "Part", startSeconds, endSeconds: 100, confidence: 1, source: "user" };
+	});
+	const sectionCues = { "0.0": "intro", "20.0": "verse", "70.0": "chorus" };
+	Object.assign(song, { sections, sectionsUserEdited: true, sectionCues });
+	analyse(song, bounce);
+	expect(song.sections?.map(({ startSeconds }) => startSeconds)).toEqual(starts);
+	const cued = [0, 1, 3].map((index) => starts[index]?.toFixed(1));
+	expect(Object.keys(song.sectionCues ?? {})).toEqual(cued);
+	expect(SET_FOR_STEMS.filter((what) => mayNoLongerFit(song, what))).toEqual(toCheck);
+});
+
+test("a section does not lose its loop because another mix has one where a loop was left", () => {
+	const song = setUp(96, { sectionLoops: { "40.0": 4, "70.0": 2 } });
+	analyse(song, { bars: 40, bpm: 96, sections: [0, 28] });
+	expect(song.sections).toMatchObject([{}, { startSeconds: 40 }]);
 });
 
 test("new sections fit the tempo that the user finds for new stems", () => {

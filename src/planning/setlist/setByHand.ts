@@ -1,5 +1,5 @@
-import { wouldLoseOption } from "../../core/sections/sectionedSong.ts";
-import { COUNTS, heardTempoInShow, isSameBeat } from "./heardTempo.ts";
+import { sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
+import { heardTempoInShow, isSameBeat } from "./heardTempo.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { longestStemSeconds, type SetlistSong } from "./setlistSong.ts";
 import { analysisIsOutdated } from "./songsToAnalyse.ts";
@@ -13,6 +13,8 @@ export interface StemsThen {
 	/** 0 where nobody knew. */
 	seconds: number;
 	heardBpm?: number;
+	/** Where an analysis heard sections begin. Older files do not tell. */
+	sectionStarts?: number[];
 }
 
 /** To be called when it is set, or found to fit. */
@@ -24,8 +26,9 @@ export function noteThatItFits(song: SetlistSong, what: SetForStems): void {
 	song.madeFor = { ...song.madeFor, [what]: stems };
 }
 
-function describeStems(song: SetlistSong): StemsThen {
-	return { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm };
+export function describeStems(song: SetlistSong): StemsThen {
+	const sectionStarts = song.detectedSections?.map(({ startSeconds }) => startSeconds);
+	return { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm, sectionStarts };
 }
 
 /** Whether the user set it for other stems. While the song waits for its analysis, that may find that it fits. */
@@ -35,9 +38,28 @@ export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
 	const now = describeStems(song);
 	const beatSeconds = 60 / sectionGrid(song).bpm;
 	const isOtherLength = then.seconds > 0 && Math.abs(now.seconds - then.seconds) >= beatSeconds;
-	if (hearsUsersTempo(song)) return what === "sections" && isOtherLength;
+	const hasOtherSections = isOtherLength || isOtherMusic(then, now);
+	if (hearsUsersTempo(song)) return what === "sections" && hasOtherSections;
 	if (!then.heardBpm || !now.heardBpm) return isOtherLength;
-	return !isSameBeat(now.heardBpm, then.heardBpm) || (what === "sections" && isOtherLength);
+	return !isSameBeat(now.heardBpm, then.heardBpm) || (what === "sections" && hasOtherSections);
+}
+
+/** Of the same music, an analysis hears about one section in six elsewhere in a new mix; of other music, most. */
+const LEAST_IN_COMMON = 2 / 3;
+
+/** Less than half of any bar. */
+const SAME_BAR_SECONDS = 0.5;
+
+function isOtherMusic(then: StemsThen, now: StemsThen): boolean {
+	const [before, after] = [heardWithinSong(then), heardWithinSong(now)];
+	if (before.length === 0 || after.length === 0) return false;
+	const isInBoth = (start: number) => after.some((other) => Math.abs(other - start) < SAME_BAR_SECONDS);
+	return (2 * before.filter(isInBoth).length) / (before.length + after.length) < LEAST_IN_COMMON;
+}
+
+/** The first section always begins with the song. */
+export function heardWithinSong({ sectionStarts = [] }: StemsThen): readonly number[] {
+	return sectionStarts.slice(1);
 }
 
 function hearsUsersTempo(song: SetlistSong): boolean {
@@ -48,24 +70,7 @@ function hearsUsersTempo(song: SetlistSong): boolean {
 /** Cues, loops and the like are set for sections, whoever found these. */
 function isSetByHand(song: SetlistSong, what: SetForStems): boolean {
 	if (what === "tempo") return song.bpmSource === "user";
-	return song.sectionsUserEdited === true || wouldLoseOption(song, []);
-}
-
-/**
- * How many times as long the bars are as when the sections were made; 1 where the song has no longer as many. A tempo
- * is never heard twice quite the same, so the length has to agree with it.
- */
-export function stretchOfBars(song: SetlistSong): number {
-	const then = song.madeFor?.sections;
-	const now = describeStems(song);
-	if (!then?.heardBpm || !now.heardBpm) return 1;
-	const beatsAgo = then.heardBpm / now.heardBpm;
-	const missedBy = (stretch: number) => Math.abs(then.seconds * stretch - now.seconds);
-	const stretches = [1, ...COUNTS.map((count) => beatsAgo * count)];
-	const [best = 1] = stretches.sort((a, b) => missedBy(a) - missedBy(b));
-	const { bpm, meterBeats } = sectionGrid(song);
-	const barSeconds = (meterBeats * 60) / bpm;
-	return missedBy(best) < barSeconds / 2 ? best : 1;
+	return song.sectionsUserEdited === true || sectionsLosingOptions(song, []).length > 0;
 }
 
 /** To be called when the user sets a song's gap, or finds that it is right. */

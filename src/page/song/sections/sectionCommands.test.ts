@@ -76,11 +76,12 @@ test("a reset gives the sections back to the analysis until it is undone", () =>
 	expect(activeSong()).toMatchObject({ sectionsUserEdited: true, sectionPause: { "30.0": true } });
 });
 
-test("a reset names what was set for sections that it removes, until it is undone", () => {
+test("a reset names the sections that it removes with what was set for them, until it is undone", () => {
 	const song = Object.assign(activeSong() ?? expect.fail("no song"), { detectedSections: heard.slice(0, 1) });
 	resetSections();
 	expect(sections()).toEqual(["0 Section"]);
-	expect(state.sectionsEditor.message?.canUndo).toBe(true);
+	const text = "Gone, with what you had set for them: Section 2";
+	expect(state.sectionsEditor.message).toEqual({ text, canUndo: true });
 	undoEdit();
 	expect(song).toMatchObject({ sections: heard, sectionPause: { "20.0": true } });
 	song.sectionPause = {};

@@ -13,8 +13,8 @@ import {
 import {
 	applySectionEdit,
 	type SectionedSong,
+	sectionsLosingOptions,
 	undoSectionEdit,
-	wouldLoseOption,
 } from "../../../core/sections/sectionedSong.ts";
 import {
 	sectionGrid,
@@ -149,7 +149,8 @@ export function resetSections(): void {
 	mutateActiveSong((song) => {
 		song.sectionsUserEdited = false;
 	});
-	if (wouldLoseOption(before, song.sections ?? [])) showMessage(t("sec.optionsGone"), true);
+	const gone = sectionsLosingOptions(before, song.sections ?? []).map(({ name }) => name);
+	if (gone.length > 0) showMessage(t("sec.optionsGone", { sections: gone.join(", ") }), true);
 }
 
 export function undoEdit(): void {

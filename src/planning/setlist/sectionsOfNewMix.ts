@@ -1,0 +1,70 @@
+import { median } from "../../core/numbers.ts";
+import { retimeSections } from "../../core/sections/sectionedSong.ts";
+import { SECTION_FLAG_TOLERANCE_SECONDS } from "../../core/sections/sectionFlags.ts";
+import { COUNTS, isSameBeat } from "./heardTempo.ts";
+import { sectionGrid } from "./sectionsInShow.ts";
+import { describeStems, heardWithinSong, type StemsThen } from "./setByHand.ts";
+import type { SetlistSong } from "./setlistSong.ts";
+
+type Retime = (seconds: number) => number;
+
+/** Bounced at another tempo or with a longer intro, a song has the same sections, also those that the user edited. */
+export function keepSectionsOnBars(song: SetlistSong): void {
+	const then = song.madeFor?.sections;
+	const now = describeStems(song);
+	const retime = then?.heardBpm && now.heardBpm ? findNewTimes(song, then, now) : null;
+	if (!retime) return;
+	// They fit if the sections that were heard have moved with them.
+	const sectionStarts = then?.sectionStarts?.map(retime);
+	const madeFor = { ...song.madeFor, sections: { ...now, sectionStarts } };
+	Object.assign(song, retimeSections(song, retime), { madeFor });
+}
+
+/** Null where the bars are at their old times, or may be. */
+function findNewTimes(song: SetlistSong, then: StemsThen, now: StemsThen): Retime | null {
+	const { bpm, meterBeats } = sectionGrid(song);
+	const beatSeconds = 60 / bpm;
+	const stretch = stretchOfBars(then, now, meterBeats * beatSeconds);
+	if (stretch !== 1) return (seconds) => seconds * stretch;
+	const delay = findDelay(then, now);
+	const [firstStart = 0, secondStart = 0] = (song.sections ?? []).map(({ startSeconds }) => startSeconds);
+	const [firstHeard = 0] = heardWithinSong(then);
+	// Where the user has divided the intro, the first of its parts may have become longer, or the last.
+	const isIntroWhole = secondStart > firstHeard - SECTION_FLAG_TOLERANCE_SECONDS;
+	if (delay === 0 || !isIntroWhole || secondStart + delay < firstStart + beatSeconds) return null;
+	return (seconds) => (seconds > firstStart ? seconds + delay : seconds);
+}
+
+/**
+ * How many times as long the bars are as when the sections were made; 1 where the song has no longer as many. A tempo
+ * is never heard twice quite the same, so the length has to agree with it.
+ */
+function stretchOfBars(then: StemsThen, now: StemsThen, barSeconds: number): number {
+	const beatsAgo = (then.heardBpm ?? 0) / (now.heardBpm ?? 1);
+	const missedBy = (stretch: number) => Math.abs(then.seconds * stretch - now.seconds);
+	// A song that is half as long was cut: nobody plays it at twice its tempo.
+	const stretches = COUNTS.map((count) => beatsAgo * count).filter(
+		(stretch) => stretch > 0.6 && stretch < 1.7,
+	);
+	const [best = 1] = [1, ...stretches].sort((a, b) => missedBy(a) - missedBy(b));
+	return missedBy(best) < barSeconds / 2 ? best : 1;
+}
+
+/**
+ * How much later all sections begin after a longer intro, or earlier after a shorter one. 0 unless each is found by
+ * as much later as the song is longer. If the first is also found where it was, another part may have come behind it.
+ */
+function findDelay(then: StemsThen, now: StemsThen): number {
+	const longerBy = now.seconds - then.seconds;
+	const missedBy = (delay: number) => Math.abs(delay - longerBy);
+	const [before, after] = [heardWithinSong(then), heardWithinSong(now)];
+	const delays = before.map((start) => {
+		const all = after.map((other) => other - start);
+		return all.toSorted((a, b) => missedBy(a) - missedBy(b))[0] ?? Number.POSITIVE_INFINITY;
+	});
+	const [firstStart = 0] = before;
+	const staysPut = after.some((start) => Math.abs(start - firstStart) < Math.abs(longerBy) / 2);
+	const areFound = delays.every((delay) => missedBy(delay) <= SECTION_FLAG_TOLERANCE_SECONDS);
+	const isSameTempo = isSameBeat(now.heardBpm ?? 0, then.heardBpm ?? 0);
+	return isSameTempo && areFound && !staysPut ? median(delays) || 0 : 0;
+}
