@@ -1,3 +1,4 @@
+import type { SongDeepAnalysis } from "../analysis/songs/songDeepAnalyzer.ts";
 import { buildMidiControlPlan } from "../compiler/clips/sectionControlPlan.ts";
 import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../live-set/ableSetNotation.ts";
 import { numbered } from "../planning/locatorPlan.ts";
@@ -65,22 +66,33 @@ export function planControlClips(show: PlannedShow, options: ControlOptions): Ma
 	const { songs } = show.timelinePlan;
 	const clips = new Map([[CONTROL_TRACKS.sections as string, planSectionClips(show, options)]]);
 	if (options.writeLoopMarkers) {
-		clips.set(
-			CONTROL_TRACKS.loopMarkers,
-			clipForEachSong(songs, LOOP_MARKER, (song) => ({ name: `LM ${nameSong(song)}` })),
-		);
+		clips.set(CONTROL_TRACKS.loopMarkers, buildLoopMarkerClipPlansForSongs(songs));
 	}
 	if (options.writeAutoTuneClips) {
-		const keys = new Map(show.songDeepAnalysis.songs.map(({ songId, key }) => [songId, key]));
-		clips.set(
-			CONTROL_TRACKS.key,
-			clipForEachSong(songs, KEY, (song) => nameKey(nameSong(song), keys.get(song.songId))),
-		);
-		clips.set(CONTROL_TRACKS.retuneSpeed, clipForEachSong(songs, RETUNE_SPEED));
-		clips.set(CONTROL_TRACKS.bypass, clipForEachSong(songs, BYPASS));
+		const { key, retuneSpeed, bypass } = buildAutoTuneClipPlansForSongs(songs, show.songDeepAnalysis);
+		clips.set(CONTROL_TRACKS.key, key);
+		clips.set(CONTROL_TRACKS.retuneSpeed, retuneSpeed);
+		clips.set(CONTROL_TRACKS.bypass, bypass);
 	}
-	if (options.writeAbleSetClips) clips.set(CONTROL_TRACKS.ableSet, clipForEachSong(songs, ABLESET));
+	if (options.writeAbleSetClips) clips.set(CONTROL_TRACKS.ableSet, buildAbleSetClipPlansForSongs(songs));
 	return clips;
+}
+
+function buildLoopMarkerClipPlansForSongs(songs: readonly TimelineSong[]): PlannedMidiClip[] {
+	return clipForEachSong(songs, LOOP_MARKER, (song) => ({ name: `LM ${nameSong(song)}` }));
+}
+
+function buildAutoTuneClipPlansForSongs(songs: readonly TimelineSong[], analysis: SongDeepAnalysis) {
+	const keys = new Map(analysis.songs.map(({ songId, key }) => [songId, key]));
+	return {
+		key: clipForEachSong(songs, KEY, (song) => nameKey(nameSong(song), keys.get(song.songId))),
+		retuneSpeed: clipForEachSong(songs, RETUNE_SPEED),
+		bypass: clipForEachSong(songs, BYPASS),
+	};
+}
+
+function buildAbleSetClipPlansForSongs(songs: readonly TimelineSong[]): PlannedMidiClip[] {
+	return clipForEachSong(songs, ABLESET);
 }
 
 /** They lie where an export has them. AbleSet shows their names, and knows the song. */

@@ -41,7 +41,9 @@ export function planMeterAutomation(
 	const skippedSongs = perSongDecisions
 		.filter(({ sourceMeter, effectiveMeter }) => sourceMeter !== effectiveMeter)
 		.map(({ songId, sourceMeter, confidence, reason }) => ({ songId, sourceMeter, confidence, reason }));
-	const meters = perSongDecisions.map(({ effectiveMeter }) => liveTimeSignature(effectiveMeter));
+	const meters = perSongDecisions.map(({ effectiveMeter }) =>
+		meterStringToTimeSignatureValue(effectiveMeter),
+	);
 	const events = meterEvents(songs, meters);
 	const insertedEventCount = events.length > 1 ? events.length : 0;
 	return { events, insertedEventCount, perSongDecisions, skippedSongs };
@@ -61,7 +63,7 @@ function decideMeter(song: TimelineSong, planned?: MeterPlan["songMeters"][numbe
 	return { songId, title, startBeat, sourceMeter, effectiveMeter, confidence, reason };
 }
 
-function liveTimeSignature(meter: string): number {
+function meterStringToTimeSignatureValue(meter: string): number {
 	const signature = parseTimeSignature(meter);
 	return signature ? encodeLiveTimeSignature(signature.numerator, signature.denominator) : FOUR_FOUR;
 }
