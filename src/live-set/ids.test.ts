@@ -3,7 +3,6 @@ import { remapIdsInBlock } from "./alsIdRemap.ts";
 import {
 	collectIdRemapForBlock,
 	createIdAllocator,
-	findDuplicateIds,
 	findMaxIdInUse,
 	nextPointeeIdEdits,
 	readNextPointeeId,
@@ -78,10 +77,4 @@ test("a donor's block gets ids by kind of element, and keeps what only counts or
 	];
 	const block = donor.map(([before]) => before).join("");
 	expect(remapIdsInBlock(block, countFrom(100))).toBe(donor.map(([, after]) => after).join(""));
-});
-
-test("names the ids that occur twice", () => {
-	expect(findDuplicateIds('<A Id="1" /><B Id="1" /><LomId Value="1" /><N NoteId="1" />')).toEqual([
-		{ kind: "Id", value: 1, count: 2 },
-	]);
 });

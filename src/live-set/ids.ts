@@ -1,4 +1,3 @@
-import { collectTagValueInts } from "./tagBlocks.ts";
 import type { TextEdit } from "./textEdits.ts";
 
 /** Gives a new id on every call. */
@@ -97,18 +96,4 @@ export function rewriteIdsWithMap(block: string, newIds: ReadonlyMap<number, num
 /** A copied block with ids of its own. */
 export function renewIds(block: string, allocate: IdSource): string {
 	return rewriteIdsWithMap(block, collectIdRemapForBlock(block, allocate));
-}
-
-/** Numbers that occur more than once, each kind of id on its own. */
-export function findDuplicateIds(xml: string): { kind: string; value: number; count: number }[] {
-	const idAttributes = Array.from(xml.matchAll(/\bId="(-?\d+)"/g), (match) => Number(match[1]));
-	const kinds = ["LomId", "PointeeId", "ListId"].map((kind) => ({
-		kind,
-		ids: collectTagValueInts(xml, kind),
-	}));
-	return [{ kind: "Id", ids: idAttributes }, ...kinds].flatMap(({ kind, ids }) => {
-		const counts = new Map<number, number>();
-		for (const id of ids) counts.set(id, (counts.get(id) ?? 0) + 1);
-		return Array.from(counts, ([value, count]) => ({ kind, value, count })).filter(({ count }) => count > 1);
-	});
 }

@@ -2,7 +2,7 @@ import { nowIso } from "../core/ids.ts";
 import { fillRecord, type RecordInput } from "../core/records.ts";
 import type { ImportJob, ImportStatus } from "../import/importJobs.ts";
 
-// An archive's import has records of its own, which grow as it goes on.
+// Waits for a screen that follows imports. An archive's import has records of its own, which grow as it goes on.
 
 export interface ImportProgress {
 	importId: string;

@@ -1,6 +1,8 @@
 import { clamp } from "../core/clamp.ts";
 import type { ImportedStem } from "../import/importPipeline.ts";
 
+// Waits for a list of all imported files.
+
 export interface ImportRowsPage<Row> {
 	rows: Row[];
 	page: number;

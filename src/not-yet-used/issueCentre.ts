@@ -2,7 +2,7 @@ import { isRecord } from "../core/isRecord.ts";
 import { ISSUE_SEVERITY } from "../core/issueCatalog.ts";
 import { type Issue, normalizeIssue } from "../core/issues.ts";
 
-/** All findings of an application's state in one list, and what a view of them needs. */
+// All findings of an application's state in one list. Waits for a screen that shows them.
 
 const FROM_PLANS: readonly [report: string, list: string, source: string, category?: string][] = [
 	["project.buildPlan", "warnings", "build_plan"],

@@ -1,3 +1,5 @@
+// Waits for the installers.
+
 /** One file of the engine and what does not work without it. */
 export interface EngineFile {
 	name: string;

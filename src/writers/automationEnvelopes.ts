@@ -8,11 +8,9 @@ import {
 	type TagBlock,
 	writeAttrValue,
 } from "../live-set/tagBlocks.ts";
-import { applyEdits, cutsOf, type TextEdit } from "../live-set/textEdits.ts";
+import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { encodeLiveTimeSignature } from "../live-set/timeSignature.ts";
-import { collectTopLevelTracks, type TrackEntry } from "../live-set/tracks.ts";
 import { liveNumber } from "./donorValues.ts";
-import { findTrackByPath } from "./trackPaths.ts";
 
 /** From this beat of the arrangement on, a parameter has this value. */
 export interface AutomationStep {
@@ -75,28 +73,6 @@ export function buildAutomationEnvelopeXml({
 	);
 }
 
-// These look things up in the text of a whole set; the export has its tracks at hand.
-
-export function getMainTrackTempoAutomationTargetId(xml: string): number | null {
-	return targetId(findTagBlock(findTagBlock(xml, "MainTrack")?.content ?? "", "Tempo"));
-}
-
-export function getMainTrackTimeSignatureAutomationTargetId(xml: string): number | null {
-	return targetId(findTagBlock(findTagBlock(xml, "MainTrack")?.content ?? "", "TimeSignature"));
-}
-
-export function getTrackVolumeAutomationTargetId(xml: string, trackPath: string): number | null {
-	return volumeTargetId(resolveTrackBlock(xml, trackPath)?.xml ?? "");
-}
-
-export function getTrackSpeakerOnAutomationTargetId(xml: string, trackPath: string): number | null {
-	return speakerTargetId(resolveTrackBlock(xml, trackPath)?.xml ?? "");
-}
-
-export function resolveTrackBlock(xml: string, trackPath: string): TrackEntry | undefined {
-	return findTrackByPath(collectTopLevelTracks(xml), trackPath);
-}
-
 /** The fader of a track, by the track's own text: its range tells it from the volumes of other parameters. */
 export function volumeTargetId(track: string): number | null {
 	const volumes = Array.from(findTagBlocks(mixerOf(track), "Volume"));
@@ -149,14 +125,4 @@ export function envelopeEdits(track: string, envelopes: readonly string[], offse
 	);
 	const start = offset + automation.start;
 	return [...cutsOf(replaced, start), appendToElement(list, envelopes.join(""), start)];
-}
-
-export function insertTrackAutomationEnvelopes(
-	xml: string,
-	trackPath: string,
-	envelopes: readonly string[],
-): { xml: string; inserted: number } {
-	const track = resolveTrackBlock(xml, trackPath);
-	const edits = track && envelopes.length > 0 ? envelopeEdits(track.xml, envelopes, track.start) : [];
-	return { xml: applyEdits(xml, edits), inserted: edits.length > 0 ? envelopes.length : 0 };
 }

@@ -1,6 +1,7 @@
 import type { StemRole } from "../stems/stemRoles.ts";
 
 const NO_MUSIC = ["click", "cue", "ltc"] as const;
+
 /** Every style has to place them. */
 type MixedRole = Exclude<StemRole, (typeof NO_MUSIC)[number] | "misc">;
 

@@ -45,8 +45,8 @@ export const CLICK_GROUP = click.name;
 export const TIMECODE_GROUP = timecode.name;
 
 /**
- * All that a role means, save for its words in names (`stemTaxonomy.ts`) and its level in the mix
- * (`stemMixProfiles.ts`).
+ * All that a role means, save for its words in names (`stemTaxonomy.ts`), its level in the mix (`stemMixProfiles.ts`)
+ * and how well it carries the tempo (`stemTempoOrder.ts`, which knows the slots of the window, too).
  */
 export const STEM_ROLES: Readonly<Record<StemRole, RoleMeaning>> = {
 	click: { group: click, slots: "click", meterTrust: 0, lengthTrust: 0.7 },

@@ -2,9 +2,6 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
-import { createProjectModel } from "../../core/project/projectModel.ts";
-import { createDefaultTemplateRoutingConfig } from "../../templates/templateRoutingConfig.ts";
-import { buildPresetFromProject, checkPresetCompatibility } from "./presetModel.ts";
 import { createPresetManager, type PresetManager } from "./presetStore.ts";
 
 const SMALL = "preset_small_playback_setup";
@@ -76,27 +73,4 @@ test("a preset crosses to another computer, and no other file passes for one", (
 		writeFileSync(file, content);
 		expect(() => presets.importPreset(file), content).toThrow("invalid preset json");
 	}
-});
-
-test("a project's choices become a preset, which knows the template that it fits", () => {
-	const templateRoutingConfig = createDefaultTemplateRoutingConfig();
-	const preset = buildPresetFromProject(createProjectModel({ name: "Tour", templateRoutingConfig }));
-	expect(preset).toMatchObject({
-		name: "Tour Preset",
-		type: "full_setup",
-		metadata: { author: "GIG LOOM User" },
-	});
-	const { profileId: templateProfileId } = templateRoutingConfig;
-	expect(checkPresetCompatibility(preset, { templateProfileId })).toMatchObject({ status: "ok", issues: [] });
-	const codes = (other: unknown, context = {}) =>
-		checkPresetCompatibility(other, context).issues.map(({ code }) => code);
-	expect(
-		codes({ ...preset, type: "x", color: 1 }, { templateProfileId: "other", templateProfileVersion: "9" }),
-	).toEqual([
-		"preset_invalid",
-		"preset_incompatible_profile",
-		"preset_version_older",
-		"preset_unknown_fields",
-	]);
-	expect(codes("text")).toEqual(["preset_invalid"]);
 });

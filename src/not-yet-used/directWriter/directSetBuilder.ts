@@ -11,6 +11,8 @@ import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefau
 import { type DirectWriteReport, writeBuildPlanToAls } from "./alsProjectWriter.ts";
 import { isWrittenOutcome } from "./setEdits.ts";
 
+// Waits for a choice of how an export makes its set.
+
 /** Makes an export's set with the direct writer. It has no more than tracks and clips, and the result says so. */
 export const buildSetDirectly: SetBuilder = (request) => {
 	const { projectPath, project, template, show } = request;

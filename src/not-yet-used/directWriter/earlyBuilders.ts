@@ -13,6 +13,8 @@ import {
 import type { SongModel } from "../../core/project/songModel.ts";
 import { openPath } from "../../main/desktop/browserHost/openWithSystem.ts";
 
+// Waits for a planner that knows no more of songs than their lengths.
+
 export type LaunchResult =
 	{ status: "launched"; alsPath: string } | { status: "manual_required"; reason: string; alsPath: string };
 

@@ -3,6 +3,8 @@ import { createIssue, type Issue } from "../../core/issues.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 import type { AffectedSongRow, RebuildPlan } from "./rebuildPlan.ts";
 
+// Waits for a link to Live that can change an open set.
+
 export const PATCH_TYPES = ["remote_runtime_patch", "m4l_patch", "manual_patch", "unsupported"] as const;
 export const PATCH_STATUS = [
 	"possible",

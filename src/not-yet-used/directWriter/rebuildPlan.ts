@@ -4,6 +4,8 @@ import { createIssue, type Issue } from "../../core/issues.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 
+// Waits for a screen that tells what a changed setlist means for the last set.
+
 export const REBUILD_STRATEGIES = [
 	"full_template_copy_rebuild",
 	"assisted_rebuild",

@@ -62,6 +62,18 @@ export function validateAlsXmlStructure(xml: string) {
 	};
 }
 
+/** Numbers that occur more than once, each kind of id on its own. */
+export function findDuplicateIds(xml: string): (RepeatedId & { kind: string })[] {
+	const idAttributes = Array.from(xml.matchAll(/\bId="(-?\d+)"/g), ([, id]) => Number(id));
+	const elements = ["LomId", "PointeeId", "ListId"];
+	return [
+		...findRepeated(idAttributes).map((repeated) => ({ kind: "Id", ...repeated })),
+		...elements.flatMap((kind) => {
+			return findRepeated(collectTagValueInts(xml, kind)).map((repeated) => ({ kind, ...repeated }));
+		}),
+	];
+}
+
 function findRepeated(ids: readonly number[]): RepeatedId[] {
 	const counts = new Map<number, number>();
 	for (const id of ids) counts.set(id, (counts.get(id) ?? 0) + 1);

@@ -1,9 +1,8 @@
-// The application's settings are `AppSettings` in core/appSettings.ts, which services/settings.ts stores.
-
 import { isRecord } from "../../core/isRecord.ts";
 import { recall, remember } from "../../page/helpers/storage.ts";
 
-/** Settings in this browser's own storage, one tree, for controls that name their setting: `data-setting`. */
+// Settings in this browser's own storage, one tree, for controls that name their setting: `data-setting`. Waits for a
+// page that runs without the application, whose settings are `AppSettings` in core/appSettings.ts.
 
 type Tree = Record<string, unknown>;
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;

@@ -1,3 +1,5 @@
+// Waits for a page that runs without the application.
+
 /** What the parts of a page begin with. Every call gives records of its own. */
 
 export const createAppState = () => ({ screen: "welcome", projectId: null, notifications: [] });

@@ -2,7 +2,7 @@ import { nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { recall, remember } from "../../page/helpers/storage.ts";
 
-/** Projects in this browser's own storage, for a page that has no files. */
+// Projects in this browser's own storage. Waits for a page that runs without the application, and so has no files.
 
 /** A project, which has an id, and whatever the page keeps beside it. */
 type Snapshot = Record<string, unknown>;

@@ -21,6 +21,8 @@ import {
 	type RemoteTransportType,
 } from "./remoteTransportBridge.ts";
 
+// Waits for the screen for the link to the device in Live.
+
 const LOG_LENGTH = 100;
 
 /** What the adapter needs of the UDP bridge, from the same process or through the main process's requests. */

@@ -11,6 +11,8 @@ import {
 	validateRemoteMessage,
 } from "../../remote/remoteProtocol.ts";
 
+// Waits for the screen for the link to the device in Live.
+
 export interface RemoteCheck {
 	ok: boolean;
 	/** One when the check failed. */

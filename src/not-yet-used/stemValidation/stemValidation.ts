@@ -30,6 +30,8 @@ import {
 	severityFromFindings,
 } from "./stemFindings.ts";
 
+// Waits for a screen that shows what is wrong with each stem.
+
 export interface StemValidationInput {
 	stems?: readonly ValidatedStem[];
 	songs?: readonly (ArrangedSong & { id: string; name: string })[];

@@ -4,6 +4,8 @@ import type { IdSource } from "../../live-set/ids.ts";
 import { type AudioClipPlan, buildAudioClipXml } from "./audioClipXml.ts";
 import { type ClipWriteResult, writeClipsToTrack } from "./clipsOfTrack.ts";
 
+// Waits for a tool that changes one thing in a set: the export joins all its edits.
+
 /**
  * Gives an audio track its clips in place of all that it held. A clip whose file is missing is written with a
  * warning, so that the user can find the file in Live.

@@ -2,15 +2,14 @@ import { expect, test } from "vitest";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { findTagBlock, findTagBlocks, readAttrValue } from "../../live-set/tagBlocks.ts";
 import { getBundledDefaultTemplateAssetPath } from "../../templates/bundledDefaultTemplate.ts";
+import { buildAutomationEnvelopeXml, buildStepAutomationEvents } from "../../writers/automationEnvelopes.ts";
 import {
-	buildAutomationEnvelopeXml,
-	buildStepAutomationEvents,
 	getMainTrackTempoAutomationTargetId,
 	getMainTrackTimeSignatureAutomationTargetId,
 	getTrackSpeakerOnAutomationTargetId,
 	getTrackVolumeAutomationTargetId,
 	resolveTrackBlock,
-} from "../../writers/automationEnvelopes.ts";
+} from "./automationTargets.ts";
 import { appendMainTrackAutomation, appendTrackAutomation } from "./automationWriter.ts";
 
 const set = readAlsXml(getBundledDefaultTemplateAssetPath());

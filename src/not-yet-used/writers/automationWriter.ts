@@ -1,9 +1,12 @@
 import { countTag, findTagBlock } from "../../live-set/tagBlocks.ts";
 import { applyEdits } from "../../live-set/textEdits.ts";
 import { collectTopLevelTracks, findLiveSetMainTracksBlock, findTrackByName } from "../../live-set/tracks.ts";
-import { envelopeEdits, insertTrackAutomationEnvelopes } from "../../writers/automationEnvelopes.ts";
+import { envelopeEdits } from "../../writers/automationEnvelopes.ts";
 import { findTrackByPath } from "../../writers/trackPaths.ts";
+import { resolveTrackBlock } from "./automationTargets.ts";
 import type { SkipRecord, XmlWriteResult } from "./writeResult.ts";
+
+// Waits for a tool that changes one thing in a set: the export joins all its edits.
 
 /** Gives the first element of this name its envelopes, in place of those of the same parameters. */
 export function appendAutomationEnvelopes(
@@ -34,6 +37,16 @@ export function appendTrackAutomation(
 	const { xml: changed, inserted } = insertTrackAutomationEnvelopes(xml, trackPath, envelopes);
 	const failed = envelopes.length > 0 && inserted === 0;
 	return { xml: changed, written: inserted, skipped: failed ? [whyNotWritten(xml, trackPath)] : [] };
+}
+
+export function insertTrackAutomationEnvelopes(
+	xml: string,
+	trackPath: string,
+	envelopes: readonly string[],
+): { xml: string; inserted: number } {
+	const track = resolveTrackBlock(xml, trackPath);
+	const edits = track && envelopes.length > 0 ? envelopeEdits(track.xml, envelopes, track.start) : [];
+	return { xml: applyEdits(xml, edits), inserted: edits.length > 0 ? envelopes.length : 0 };
 }
 
 function whyNotWritten(xml: string, trackPath: string): SkipRecord {

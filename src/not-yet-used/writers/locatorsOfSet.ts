@@ -3,6 +3,8 @@ import { applyEdits } from "../../live-set/textEdits.ts";
 import { buildLocatorXml, type LocatorRow, locatorEdits } from "../../writers/locatorWriter.ts";
 import type { SkipRecord, XmlWriteResult } from "./writeResult.ts";
 
+// Waits for a tool that changes one thing in a set: the export joins all its edits.
+
 /** The whole set with these locators in place of all others. */
 export function writeLocators(xml: string, rows: readonly LocatorRow[], allocId: IdSource): XmlWriteResult {
 	if (rows.length === 0) return { xml, written: 0, skipped: [] };

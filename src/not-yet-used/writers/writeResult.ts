@@ -4,7 +4,7 @@ export interface SkipRecord {
 	[detail: string]: unknown;
 }
 
-/** Of a writer that gives the whole set. The export joins the edits of all its writers instead. */
+/** Of a writer that gives the whole set. */
 export interface XmlWriteResult {
 	/** The new text of the set; the given one when nothing was written. */
 	xml: string;
