@@ -74,6 +74,11 @@ describe("analysis of a file", () => {
 			.lay(play(new Tape(48), bars, { bpm: 100 }).samples, 0)
 			.lay(play(new Tape(48), bars, { bpm: 132 }).samples, 48);
 
+	/** The last of the first 18 bars lacks an eighth. */
+	const oddBar = new Tape(72)
+		.lay(play(new Tape(35.75), withBeat(rockBeat, inMinor), { bpm: 120 }).samples, 0)
+		.lay(play(new Tape(36), withBeat(rockBeat, inMinor), { bpm: 120 }).samples, 35.75);
+
 	/** In the silence after it, some noise repeats. */
 	const ending = play(new Tape(112), withBeat(rockBeat, inMinor), { bpm: 120, toBar: 36 });
 	const faint = { sound: noise(0.001), beats: [0, 1, 2, 3], lengthBeats: 0.1 };
@@ -100,6 +105,7 @@ describe("analysis of a file", () => {
 		["changing", "master", changing],
 		["faster", "master", faster(withBeat(rockBeat, inMinor))],
 		["faster click", "click", faster([click])],
+		["odd bar", "master", oddBar],
 		["ending", "master", ending],
 		["drums alone", "", play(new Tape(30), [waltzBeat], { bpm: 104, beatsPerBar: 3 })],
 		[
@@ -169,9 +175,9 @@ describe("analysis of a file", () => {
 	});
 
 	it("tells whether a click of one tempo stays with a file, and the tempo in which another begins", () => {
-		const names = ["click", "minor", "changing", "faster", "faster click", "ending", "noise"];
+		const names = ["click", "minor", "changing", "faster", "faster click", "odd bar", "ending", "noise"];
 		const told = names.map((name) => resultOf(name)?.keepsTempo);
-		expect(told).toEqual([true, true, true, false, false, true, undefined]);
+		expect(told).toEqual([true, true, true, false, false, false, true, undefined]);
 		expect(Number(resultOf("faster click")?.tempoBpm)).toBeCloseTo(100, 1);
 	});
 

@@ -35,17 +35,17 @@ class Rhythm:
 
 
 def measure_rhythm(levels, frames_per_second):
-    """The rhythm, its onsets and their echoes; none for sound without a pulse, or in which nothing strikes."""
+    """The rhythm, its onsets by band and their echoes; none for sound without a pulse, or in which nothing strikes."""
     onsets = find_onsets(levels, frames_per_second)
     if len(onsets) < 4 * frames_per_second or np.percentile(onsets.max(axis=1), 99) < LEAST_ONSET:
         return None, None, None
     onsets = balance(onsets)
     echoes = find_echoes(onsets)
-    onsets = onsets.sum(axis=1)
-    beat, certainty, agree = find_beat(onsets, echoes, frames_per_second)
+    together = onsets.sum(axis=1)
+    beat, certainty, agree = find_beat(together, echoes, frames_per_second)
     if beat is None:
         return None, onsets, echoes
-    offset = find_offset(onsets, beat)
+    offset = find_offset(together, beat)
     return Rhythm(
         bpm=60 * frames_per_second / beat,
         confidence=0.95 * certainty,
@@ -130,8 +130,8 @@ def pulsation(onsets, frames_per_second):
     return 7 * np.log(strength / strength.max() + 0.01)
 
 
-def fit_beat(onsets, beat):
-    """The length near `beat` whose even grid meets the onsets best, from the first to the last."""
+def fit_beat(onsets, beat, passages=1):
+    """The length near `beat` whose even grid meets the onsets best, from the first to the last of each passage."""
     onsets = onsets - onsets.mean()
     stretches = np.linspace(0.99, 1.01, 2001)
     frames = np.arange(len(onsets))
@@ -140,7 +140,8 @@ def fit_beat(onsets, beat):
     for parts in range(1, 5):
         turns = -2j * np.pi * parts / beat
         steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
-        fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
+        for passage in np.array_split(np.arange(len(starts)), passages):
+            fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts[passage])) @ steps[passage]) ** 2
     return beat * stretches[np.argmax(fit)]
 
 

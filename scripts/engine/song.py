@@ -28,6 +28,7 @@ class Stem:
     notes: tuple[np.ndarray, float]
     # None for sound without notes, and for sound in which nothing strikes.
     note_use: np.ndarray | None
+    # By band.
     onsets: np.ndarray | None
     echoes: tuple[np.ndarray, float] | None
 
@@ -63,7 +64,7 @@ class Song:
 
 def add_up(series):
     """The sum of several series that begin together."""
-    total = np.zeros(max(map(len, series)))
+    total = np.zeros((max(map(len, series)), *series[0].shape[1:]))
     for values in series:
         total[: len(values)] += values
     return total
