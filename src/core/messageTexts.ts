@@ -401,6 +401,10 @@ export const MESSAGE_TEXTS = {
 		de: "An diesem Ort lässt sich nichts ablegen. ({error})",
 		en: "Nothing can be stored in this place. ({error})",
 	},
+	disk_linked: {
+		de: "„{file}“ ist eine Verknüpfung. GigLoom könnte dort fremde Dateien überschreiben. Den Ordner, zu dem sie führt, selbst wählen oder die Verknüpfung entfernen.",
+		en: "“{file}” is a link. GigLoom could overwrite other files there. Choose the folder that it leads to, or remove the link.",
+	},
 	disk_held: {
 		de: "„{file}“ ist in einem anderen Programm geöffnet oder schreibgeschützt. Dort schließen und noch einmal versuchen.",
 		en: "“{file}” is open in another program or write-protected. Close it there, and try again.",

@@ -105,7 +105,10 @@ export function messageOfIssue({ code, entityName, message, suggestion, details 
 	};
 }
 
-const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_place" | "disk_held">([
+const DISK_ERRORS = new Map<
+	string,
+	"disk_full" | "disk_refused" | "disk_no_place" | "disk_linked" | "disk_held"
+>([
 	["ENOSPC", "disk_full"],
 	["EDQUOT", "disk_full"],
 	["EACCES", "disk_refused"],
@@ -113,6 +116,7 @@ const DISK_ERRORS = new Map<string, "disk_full" | "disk_refused" | "disk_no_plac
 	["EROFS", "disk_refused"],
 	["ENOENT", "disk_no_place"],
 	["ENOTDIR", "disk_no_place"],
+	["ELOOP", "disk_linked"],
 	["EBUSY", "disk_held"],
 ]);
 

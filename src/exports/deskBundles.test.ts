@@ -3,15 +3,18 @@ import {
 	mkdirSync,
 	readdirSync,
 	readFileSync,
+	renameSync,
 	statSync,
+	symlinkSync,
 	utimesSync,
 	writeFileSync,
 } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../test/audioFiles.ts";
 import { sine, Tape } from "../../test/makeAudio.ts";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
+import { messageOfError } from "../core/messages.ts";
 import type { DeskSong, DeskStem } from "../planning/setlist/deskProject.ts";
 import { setApplicationFolders } from "../services/applicationPaths.ts";
 import { exportCuePointsBundle } from "./cuePoints/cuePointsBundle.ts";
@@ -179,6 +182,27 @@ test("files on a stick are still the export's when the clocks have changed", asy
 	utimesSync(path, hourAgo, hourAgo);
 	expect((await exportLightshow(target, [song("Intro", [{}])])).backups).toEqual([]);
 });
+
+test.each(["CuePoints", "CuePoints/Songs", "CuePoints/Cues"])(
+	"nothing changes behind a link in the place of %s, and the user hears of it",
+	async (place) => {
+		const target = temporaryFolder(onTestFinished);
+		const elsewhere = temporaryFolder(onTestFinished);
+		await exportCuePoints(target, [song("Intro", [{}])]);
+		const folder = join(target, place);
+		renameSync(folder, join(elsewhere, "Own"));
+		symlinkSync(join(elsewhere, "Own"), folder);
+		const files = () => readdirSync(elsewhere, { recursive: true });
+		const before = files();
+		const { ok, error } = await exportCuePoints(target, [song("Finale", [{}])]);
+		expect(ok).toBe(false);
+		expect(messageOfError(error ?? "")).toMatchObject({
+			code: "disk_linked",
+			values: { file: basename(place) },
+		});
+		expect(files()).toEqual(before);
+	},
+);
 
 test("what tells of the songs can be the user's, too", async () => {
 	const target = temporaryFolder(onTestFinished);

@@ -1,7 +1,8 @@
-import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
+import { existsSync, lstatSync, readFileSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { isOtherTime } from "../core/fileTimes.ts";
 import { isRecord } from "../core/isRecord.ts";
+import { makeFolder } from "../import/projectFs.ts";
 import { versionOf } from "../services/fileVersion.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { moveToBackups } from "../writers/setBackups.ts";
@@ -10,6 +11,8 @@ import type { SongSlot } from "../writers/timecode/slotPlanner.ts";
 /** Below the folder that the user chose. */
 export interface DeskBundle {
 	folder: string;
+	/** In that folder, for what the desk takes. */
+	subfolders: readonly string[];
 	/** The file that tells the next export what this one wrote. */
 	record: string;
 }
@@ -52,8 +55,10 @@ export interface DeskFiles {
 /** Anybody can have changed the record. What the exports write for a song ends in its timecode. */
 const OWN_PATH = /^(?:(?:Songs|Cues)\/[^/\\]+_\d\d(?:-\d\d){3}\.\w+|info\.\w+|README_\w+\.txt)$/;
 
+/** Throws when there can be no such folders. */
 export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles {
 	const folder = join(outputDir, bundle.folder);
+	for (const place of [folder, ...bundle.subfolders.map((name) => join(folder, name))]) makeOwnFolder(place);
 	const recordPath = join(folder, bundle.record);
 	const text = readText(recordPath);
 	const backups: string[] = [];
@@ -107,6 +112,13 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 		writeRecord,
 		backups,
 	};
+}
+
+/** What lies behind a link is not the export's to replace, and the desk may look for its files here. */
+function makeOwnFolder(path: string): void {
+	const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink();
+	if (isLink) throw new Error(`ELOOP: a link, mkdir '${path}'`);
+	makeFolder(path);
 }
 
 function isSameFile(folder: string, path: string, otherPath: string): boolean {

@@ -3,7 +3,6 @@ import { basename, join } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { messageOfError, tell, wordNotes } from "../core/messages.ts";
 import { isCutOff } from "../import/audio/openRecording.ts";
-import { makeFolder } from "../import/projectFs.ts";
 import type { DeskProject, DeskSong } from "../planning/setlist/deskProject.ts";
 import { resolveLightshowSlotPlan, type SongSlot } from "../writers/timecode/slotPlanner.ts";
 import { UnreadableStems } from "./audioScript.ts";
@@ -57,14 +56,14 @@ export async function mixSongs(
 	const manifest = { ...nothing, outputDir, slotPlan, songResults, warnings };
 	if (error) return { ...manifest, error };
 	const songsDir = join(outputDir, bundle.folder, SONGS_DIR_NAME);
+	let files: DeskFiles;
 	try {
-		makeFolder(songsDir);
+		files = openDeskFiles(outputDir, bundle);
 	} catch (error) {
 		const reason = `Failed to create output directories: ${errorMessage(error)}`;
 		return { ...manifest, songsDir, error: reason };
 	}
 	removeUnfinishedFiles(songsDir);
-	const files = openDeskFiles(outputDir, bundle);
 	const paths = songSlots.map(pathOfMix);
 	const isOutdated = (path: string) =>
 		path.startsWith(`${SONGS_DIR_NAME}/`) && !paths.some((needed) => files.isSame(needed, path));

@@ -3,7 +3,6 @@ import { join, resolve } from "node:path";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { nowIso } from "../../core/ids.ts";
 import { twoDigits } from "../../core/text.ts";
-import { makeFolder } from "../../import/projectFs.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import {
 	framesPerSecondForRate,
@@ -27,7 +26,11 @@ import { defaultStripeLtc } from "./ltcStriper.ts";
 
 export const CUEPOINTS_BUNDLE_VERSION = 1;
 
-export const CUEPOINTS: DeskBundle = { folder: "CuePoints", record: "manifest.json" };
+export const CUEPOINTS: DeskBundle = {
+	folder: "CuePoints",
+	subfolders: [SONGS_DIR_NAME, "Cues"],
+	record: "manifest.json",
+};
 const IMPORT_GUIDE = "README_CuePoints_Import.txt";
 
 /**
@@ -59,13 +62,12 @@ export async function exportCuePointsBundle(
 	};
 	if (slotPlan.error) return manifest;
 	manifest.slotPlan = slotPlan;
+	let files: DeskFiles;
 	try {
-		makeFolder(join(outputDir, CUEPOINTS.folder, "Cues"));
-		makeFolder(join(outputDir, CUEPOINTS.folder, SONGS_DIR_NAME));
+		files = openDeskFiles(outputDir, CUEPOINTS);
 	} catch (error) {
 		return { ...manifest, error: `Cannot create output dirs: ${errorMessage(error)}` };
 	}
-	const files = openDeskFiles(outputDir, CUEPOINTS);
 	manifest.backups = files.backups;
 	for (const slot of slotPlan.songSlots) {
 		const song = songs[slot.slotIndex];

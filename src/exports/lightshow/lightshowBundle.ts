@@ -5,11 +5,15 @@ import type { DeskProject } from "../../planning/setlist/deskProject.ts";
 import { writeFileSafely } from "../../services/safeFiles.ts";
 import { type DeskBundle, openDeskFiles } from "../deskFiles.ts";
 import { cachingMixStem } from "../mixCache.ts";
-import { type MixingDependencies, mixSongs, type TellSong } from "../songMixes.ts";
+import { type MixingDependencies, mixSongs, SONGS_DIR_NAME, type TellSong } from "../songMixes.ts";
 import { buildInfoCsv, buildInfoJson, buildInfoTxt } from "./lightshowInfo.ts";
 import type { LightshowManifest, LightshowOptions } from "./lightshowRecords.ts";
 
-const LIGHTSHOW: DeskBundle = { folder: "Lightshow", record: "info.json" };
+const LIGHTSHOW: DeskBundle = {
+	folder: "Lightshow",
+	subfolders: [SONGS_DIR_NAME],
+	record: "info.json",
+};
 
 /** With mixes that were made before, where nothing has changed since. */
 export function exportLightshowBundleCached(
