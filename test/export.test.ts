@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process";
 import {
+	copyFileSync,
 	cpSync,
 	existsSync,
 	mkdirSync,
@@ -9,6 +10,7 @@ import {
 	rmSync,
 	statSync,
 	truncateSync,
+	utimesSync,
 	writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
@@ -260,13 +262,21 @@ test("on another computer, a project plays the copies that came with it", () => 
 	expect(findMissingSamples(join(parentFolder, NAME, `${NAME}.als`))).toEqual([]);
 });
 
-test("a song whose stems have other names now is named, for the set still plays the old ones", () => {
+test.each([
+	["in place of", renameSync],
+	["beside", copyFileSync],
+])("a song is named when its new mix lies under other names %s the old one, which still plays", (_, put) => {
 	const stems = ["Drums", "Bass"].flatMap((stem) => [`Feuer/${stem}_120bpm.wav`, `Eis/${stem}_90bpm.wav`]);
 	const songs = importStems(Object.fromEntries(stems.map((stem) => [stem, 4])));
 	exportSongs(songs);
 	const eis = join(folder, "Stems", "Eis");
-	for (const name of readdirSync(eis)) renameSync(join(eis, name), join(eis, `v2 ${name}`));
-	expect(exportSongs(songs).warnings).toEqual([tell("sources_renamed_copies_play", { song: "Eis" })]);
+	for (const name of readdirSync(eis)) {
+		const newMix = join(eis, name.replace(".wav", "_v2.wav"));
+		put(join(eis, name), newMix);
+		const time = Date.now() / 1000 + 60;
+		utimesSync(newMix, time, time);
+	}
+	expect(exportSongs(songs).warnings).toEqual([tell("stems_renamed_old_play", { song: "Eis" })]);
 });
 
 test("songs from an archive go where their project's folder goes, and are not copied again", () => {

@@ -1,10 +1,7 @@
-import { existsSync } from "node:fs";
-import { dirname, isAbsolute } from "node:path";
 import type { BuildPlan } from "../build-plan/buildPlan.ts";
 import { groupBy } from "../core/groupBy.ts";
 import { type Message, messageOfIssue, tell } from "../core/messages.ts";
 import type { ProjectModel } from "../core/project/projectModel.ts";
-import { listAudioNames } from "../import/filesInFolder.ts";
 import { findClickFaults } from "../planning/clickFaults.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
 import { runBuildAnalysis, songsToHear } from "./analysisPass.ts";
@@ -18,12 +15,8 @@ import {
 import { copyM4LCorePackage } from "./project/m4lPackageWriter.ts";
 import { attachPlacementTargetsToSongs } from "./project/plannedStems.ts";
 import { findProjectTemplate } from "./project/projectTemplate.ts";
-import {
-	type LeftOutAsset,
-	leaveOutRemovedCopies,
-	placeStemAssets,
-	type StemAssetPlacement,
-} from "./project/stemAssetManager.ts";
+import { type LeftOutAsset, leaveOutRemovedCopies, placeStemAssets } from "./project/stemAssetManager.ts";
+import { tellOfDoubts } from "./project/stemDoubts.ts";
 import type { ProjectArtifactsResult } from "./projectArtifacts.ts";
 import { writeBuildFiles } from "./records/buildFiles.ts";
 import { buildSet, type SetBuilder } from "./set/projectSet.ts";
@@ -42,8 +35,6 @@ export interface ExportOptions {
 	/** Without it, the set is built stage by stage from the reference set. */
 	buildSet?: SetBuilder;
 }
-
-const MOST_NAMED_SOURCES = 5;
 
 /**
  * Makes the project folder of a show: the stems, the Live set and the records of both. When there can be no
@@ -108,7 +99,7 @@ function exportInto(
 		blockers: [...set.blockers, ...missing],
 		warnings: [
 			...missing,
-			...tellOfKeptCopies(placement),
+			...tellOfDoubts(placement),
 			...nameStems(skippedAssets),
 			...set.warnings,
 			...notes,
@@ -152,24 +143,6 @@ function refuse(blockers: Message[]): ProjectArtifactsResult {
 
 function nameStems(stems: readonly LeftOutAsset[]): Message[] {
 	return stems.map(({ songName: song, reason }) => ({ ...reason, values: { ...reason.values, song } }));
-}
-
-/** On another computer than the last export's, the sources of all songs can be gone: that takes one note. */
-function tellOfKeptCopies({ rescuedAssets, copiedAssets, skippedAssets }: StemAssetPlacement): Message[] {
-	const files = [...copiedAssets, ...skippedAssets];
-	const known = new Set(files.map(({ originalFileName }) => originalFileName.normalize()));
-	const explain = ({ sourcePath }: LeftOutAsset) => {
-		if (!sourcePath || !isAbsolute(sourcePath)) return "sources_missing_copies_play";
-		if (existsSync(sourcePath)) return "sources_older_copies_play";
-		const isRenamed = listAudioNames(dirname(sourcePath)).some((name) => !known.has(name.normalize()));
-		return isRenamed ? "sources_renamed_copies_play" : "sources_missing_copies_play";
-	};
-	return Array.from(groupBy(rescuedAssets, explain)).flatMap(([code, stems]) => {
-		if (code === "sources_missing_copies_play" && stems.length <= MOST_NAMED_SOURCES) return nameStems(stems);
-		const songs = new Map(stems.map(({ songId, songName }) => [songId, songName]));
-		const isWholeShow = copiedAssets.every(({ songId }) => songs.has(songId));
-		return isWholeShow ? [tell(code)] : Array.from(songs.values(), (song) => tell(code, { song }));
-	});
 }
 
 /** Of some files, the set can only play a part. */

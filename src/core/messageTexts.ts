@@ -131,13 +131,17 @@ export const MESSAGE_TEXTS = {
 		de: "Quelldateien fehlen. Das Set spielt ihre Kopien aus dem Projektordner.",
 		en: "Source files are missing. The set plays their copies in the project’s folder.",
 	},
-	sources_renamed_copies_play: {
-		de: "Quelldateien fehlen, aber in ihrem Ordner liegen andere Audiodateien. Das Set spielt noch die alten. Sind die anderen ein neuer Mix, ihnen die alten Namen geben und das Set neu erstellen.",
-		en: "Source files are missing, but their folder holds other audio files. The set still plays the old ones. If the others are a new mix, give them the old names and make the set again.",
+	stems_renamed_old_play: {
+		de: "Neben den Stems liegen andere Audiodateien, die nicht zur Show gehören. Das Set spielt noch die alten Stems. Sind die anderen ein neuer Mix, ihnen die alten Namen geben und das Set neu erstellen.",
+		en: "Beside the stems lie other audio files, which are not in the show. The set still plays the old stems. If the others are a new mix, give them the old names and make the set again.",
 	},
-	sources_older_copies_play: {
+	stems_older_copies_play: {
 		de: "Die Stems auf diesem Computer sind älter als die des letzten Exports. Das Set spielt die neueren Kopien aus dem Projektordner. Sollen die älteren spielen, sie noch einmal an ihren Platz exportieren oder kopieren.",
 		en: "The stems on this computer are older than those of the last export. The set plays the newer copies in the project’s folder. To play the older ones, bounce or copy them to their places again.",
+	},
+	stems_may_be_old: {
+		de: "Ein früheres Set hatte andere Stems, die neuer sein können. Dieses spielt die, die jetzt an ihrem Platz liegen. Sind es nicht die neuesten, diese dorthin legen und das Set neu erstellen; die anderen liegen im Projektordner unter „Samples“.",
+		en: "An earlier set had other stems, which may be newer. This one plays those that lie in their places now. If they are not the latest, put the latest there and make the set again; the others are in the project’s folder, under “Samples”.",
 	},
 	source_unreadable: {
 		de: "Quelldatei nicht lesbar: {file}",

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { isOtherTime } from "../../core/fileTimes.ts";
 import { groupBy } from "../../core/groupBy.ts";
@@ -76,25 +77,46 @@ export function findSourceVersion(
 	// Most sources are as new as any copy, and then nobody has to look for one.
 	if (!source || !own.some((copy) => isOlder(source, copy, own))) return source;
 	const last = findLastCopy(projectPath, copies, sourcePath, look);
-	const isLeftBehind = last && isOlder(source, last.copy, own) && source.changedMs < last.sinceMs;
+	const isLeftBehind = last && isOlder(source, last.copy, own) && source.changedMs < last.version.changedMs;
 	return isLeftBehind ? null : source;
 }
 
 /** A file that was copied without its time seems younger than it is, unless its audio is known from before. */
 function isOlder(source: FileVersion, copy: KeptCopy, own: readonly KeptCopy[]): boolean {
 	const known = own.find(({ sourceVersion }) => isSameVersion(sourceVersion, source));
-	const youngerMs = (known ? bounceTime(known) : source.modifiedMs) - bounceTime(copy);
-	return youngerMs < 0 && isOtherTime(youngerMs);
+	return isEarlier(known ? bounceTime(known) : source.modifiedMs, bounceTime(copy));
+}
+
+function isEarlier(timeMs: number, otherMs: number): boolean {
+	return timeMs < otherMs && isOtherTime(timeMs - otherMs);
 }
 
 export function bounceTime({ bouncedMs, sourceVersion }: KeptCopy): number {
 	return bouncedMs ?? sourceVersion.modifiedMs;
 }
 
+/**
+ * Whether an earlier set may have played newer audio than this source's. Where the source lay on this computer before
+ * the last set came here, its time does not tell: it may have been copied without.
+ */
+export function mayBeOld(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+	source: FileVersion,
+	played: { path: string; bouncedMs: number },
+): boolean {
+	const own = copies.get(nameSource(sourcePath)) ?? [];
+	const isNewer = (copy: KeptCopy) =>
+		copy.path !== played.path && isEarlier(played.bouncedMs, bounceTime(copy));
+	if (own.some((copy) => isNewer(copy) && existsSync(join(projectPath, copy.path)))) return true;
+	const isAsInLastSet = own.at(-1)?.path === played.path;
+	const last = isAsInLastSet ? null : findLastCopy(projectPath, copies, sourcePath);
+	return last !== null && source.changedMs < last.version.changedMs;
+}
+
 interface FoundCopy extends FoundFile {
 	copy: KeptCopy;
-	/** When it came to this computer; on a stick, when it was made. */
-	sinceMs: number;
 }
 
 export function findLastCopy(
@@ -106,9 +128,7 @@ export function findLastCopy(
 	for (const copy of copies.get(nameSource(sourcePath))?.toReversed() ?? []) {
 		const path = join(projectPath, copy.path);
 		const version = look(path);
-		if (version) {
-			return { path, version, copy, sinceMs: Math.max(version.changedMs, copy.version.changedMs) };
-		}
+		if (version) return { path, version, copy };
 	}
 	return null;
 }

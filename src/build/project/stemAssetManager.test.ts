@@ -17,7 +17,7 @@ import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
 import { assignStem } from "../../../test/stemAssignments.ts";
 import { temporaryFolder } from "../../../test/temporaryFolder.ts";
-import { tell, wordMessage } from "../../core/messages.ts";
+import { wordMessage } from "../../core/messages.ts";
 import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { createSongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import { removeUnfinishedFiles } from "./exportedFiles.ts";
@@ -93,21 +93,32 @@ function bounceAgain(path: string): void {
 	writeFileSync(path, wavFile({ data: Buffer.alloc(4800, "New") }));
 }
 
-test.each<[string, boolean, (source: string, copy: string) => void]>([
-	["is used again", true, () => {}],
-	["is used again when only times have changed", true, (...files) => files.map(moveTime)],
-	["stays as it is after a new version of its source", false, bounceAgain],
-	["stays as it is when somebody has changed it", false, (_, copy) => appendFileSync(copy, "louder")],
-	["stands in for its source when that is gone", true, (source) => rmSync(source)],
+test.each<[string, boolean, string[], (source: string, copy: string) => void]>([
+	["is used again", true, [], () => {}],
+	["is used again when only times have changed", true, [], (...files) => files.map(moveTime)],
+	["stays as it is after a new version of its source", false, [], bounceAgain],
+	[
+		"stays as it is when somebody has changed it",
+		false,
+		["stems_may_be_old"],
+		(_, copy) => appendFileSync(copy, "louder"),
+	],
+	[
+		"stands in for its source when that is gone",
+		true,
+		["source_missing_copy_plays"],
+		(source) => rmSync(source),
+	],
 	[
 		"stands in for its source also when somebody has changed it",
 		true,
+		["source_missing_copy_plays"],
 		(source, copy) => {
 			rmSync(source);
 			moveTime(copy);
 		},
 	],
-])("a copy %s", (_, isUsed, change) => {
+])("a copy %s", (_, isUsed, doubts, change) => {
 	const drums = stem("Drums.wav");
 	const copyOf = ({ copies }: StemAssetPlacement) => copies.get(drums.id) ?? expect.fail("no copy");
 	const first = copyOf(place(drums));
@@ -119,25 +130,43 @@ test.each<[string, boolean, (source: string, copy: string) => void]>([
 	expect(second.audio).toMatchObject({ durationSeconds: first.audio.durationSeconds, readable: true });
 	expect(readFileSync(first.path).equals(content)).toBe(true);
 	expect(placement.missingSourceFiles).toEqual([]);
-	const message = tell("source_missing_copy_plays", { file: "Drums.wav" });
-	const rescued = existsSync(drums.filePath) ? [] : [message];
-	expect(placement.rescuedAssets.map(({ reason }) => reason)).toEqual(rescued);
+	expect(placement.doubtfulAssets.map(({ reason }) => reason.code)).toEqual(doubts);
 });
 
-test("an older mix plays once it is put in place, but not where another computer had it all along", () => {
-	for (const name of ["Stems", "Rig"]) mkdirSync(join(root, name));
-	const older = join(root, "Rig", "Drums.wav");
-	bounceAgain(older);
-	moveTime(older);
-	const drums = stem("Stems/Drums.wav");
-	const playedCopy = () => place(drums).copies.get(drums.id)?.path;
-	const copy = playedCopy();
-	rmSync(join(root, "Stems"), { recursive: true });
-	renameSync(join(root, "Rig"), join(root, "Stems"));
-	expect(playedCopy()).toBe(copy);
-	bounceAgain(drums.filePath);
-	moveTime(drums.filePath);
-	expect(playedCopy()).not.toBe(copy);
+test("the newest mix plays on every computer, until somebody puts an older one in its place, which is named", () => {
+	const drums = assignStem(join(root, "Stems", "Drums.wav"));
+	const bounce = (folder: string, mix: string, time: number) => {
+		mkdirSync(join(root, folder), { recursive: true });
+		const path = join(root, folder, "Drums.wav");
+		writeFileSync(path, wavFile({ data: Buffer.alloc(4800, mix) }));
+		utimesSync(path, time, time);
+	};
+	const play = () => {
+		const { copies, doubtfulAssets } = place(drums);
+		const mix = /May|June|July/.exec(readFileSync(copies.get(drums.id)?.path ?? "", "latin1"))?.[0];
+		return [mix, ...doubtfulAssets.map(({ reason }) => reason.code)];
+	};
+	const changeComputer = (from: string, to: string) => {
+		renameSync(join(root, "Stems"), join(root, from));
+		renameSync(join(root, to), join(root, "Stems"));
+	};
+	bounce("Stems", "May", 1000);
+	// Copied without its time.
+	bounce("Rig", "May", 3000);
+	expect(play()).toEqual(["May"]);
+	bounce("Stems", "June", 2000);
+	expect(play()).toEqual(["June"]);
+	changeComputer("Home", "Rig");
+	expect(play()).toEqual(["May", "stems_may_be_old"]);
+	changeComputer("Rig", "Home");
+	expect(play()).toEqual(["June"]);
+	changeComputer("Home", "Rig");
+	expect(play()).toEqual(["June", "stems_older_copies_play"]);
+	bounce("Stems", "May", 1000);
+	expect(play()).toEqual(["May", "stems_may_be_old"]);
+	expect(play()).toEqual(["May", "stems_may_be_old"]);
+	bounce("Stems", "July", 4000);
+	expect(play()).toEqual(["July"]);
 });
 
 test("a stem that is cut off is still named when another version of the program has unpacked it", () => {

@@ -25,6 +25,7 @@ import {
 	findKeptCopy,
 	findLikelyCopies,
 	findSourceVersion,
+	mayBeOld,
 	sortBySource,
 } from "./keptCopies.ts";
 import type { CopiedStem, StemCopyJob } from "./stemCopy.ts";
@@ -36,8 +37,8 @@ export interface StemAssetPlacement {
 	copiedAssets: PlacedAsset[];
 	skippedAssets: LeftOutAsset[];
 	missingSourceFiles: LeftOutAsset[];
-	/** Their sources are gone, or older than the copies that the project holds. The set plays these. */
-	rescuedAssets: LeftOutAsset[];
+	/** The set plays the project's copies in place of their sources, or sources that may be old. */
+	doubtfulAssets: LeftOutAsset[];
 	renamedFiles: RenamedFile[];
 	/** The same as `renamedFiles`. */
 	conflicts: RenamedFile[];
@@ -100,14 +101,16 @@ interface PlannedStem extends SongStem {
 	likelyCopies: string[];
 }
 
-interface PlacedStem extends PlannedStem, KnownAudio {
+interface PlacedStem extends PlannedStem, AudioHistory {
 	/** Null where there is no copy. */
 	audio: AudioMetadata | null;
 }
 
-interface KnownAudio {
+/** What earlier exports tell of a stem's audio. */
+interface AudioHistory {
 	contentId: string;
 	bouncedMs: number;
+	mayBeOld: boolean;
 }
 
 /**
@@ -133,13 +136,15 @@ export function placeStemAssets(
 	const missingSourceFiles = placed
 		.filter(({ audio }) => !audio)
 		.map((placed) => leaveOut(placed, explainMissingCopy(placed)));
-	const rescued = placed.filter(({ sourceVersion, audio }) => !sourceVersion && audio);
 	const renamedFiles = placed.flatMap(findRenaming);
 	return {
 		copiedAssets: placed.map(describePlacedAsset),
 		skippedAssets: ignored.map((stem) => leaveOut(stem, "stem_ignored")),
 		missingSourceFiles,
-		rescuedAssets: rescued.map((stem) => leaveOut(stem, "source_missing_copy_plays")),
+		doubtfulAssets: placed.flatMap((stem) => {
+			const doubt = stem.audio && findDoubt(stem);
+			return doubt ? [leaveOut(stem, doubt)] : [];
+		}),
 		renamedFiles,
 		conflicts: renamedFiles,
 		copies: new Map(placed.flatMap((stem) => describeCopy(projectRoot, stem))),
@@ -182,7 +187,7 @@ function copyStems(
 	writeExportedFiles(projectRoot, { ...files, unfinished });
 
 	const placed = makeCopies(planned, onProgress).map((stem) => {
-		return { ...stem, ...identifyAudio(projectRoot, keptCopies, stem) };
+		return { ...stem, ...findHistory(projectRoot, keptCopies, stem) };
 	});
 	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
 	const paths = new Set(copies.map(({ path }) => path));
@@ -211,7 +216,7 @@ function planCopy(
 function makeCopies(
 	stems: readonly PlannedStem[],
 	onProgress: (share: number) => void,
-): Omit<PlacedStem, keyof KnownAudio>[] {
+): Omit<PlacedStem, keyof AudioHistory>[] {
 	const unread = stems.filter(({ keptCopy }) => !keptCopy?.audio);
 	let done = 0;
 	const read = mapOnAllCoresSync<StemCopyJob, CopiedStem | null>("stemCopy", unread.map(jobOf), () => {
@@ -232,17 +237,23 @@ function jobOf({ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem):
 }
 
 /** A copy that was just made, or that somebody has touched, holds something new. */
-function identifyAudio(
+function findHistory(
 	projectRoot: string,
 	copies: CopiesBySource,
 	{ sourcePath, sourceVersion, targetPath, keptCopy, likelyCopies }: PlannedStem,
-): KnownAudio {
+): AudioHistory {
 	const path = toProjectPath(projectRoot, targetPath);
 	const isAsBefore = keptCopy?.audio || likelyCopies.includes(targetPath);
 	const own = isAsBefore ? copies.get(nameSource(sourcePath)) : [];
 	const before = own?.findLast((copy) => copy.path === path);
 	const times = [sourceVersion?.modifiedMs ?? Infinity, before ? bounceTime(before) : Infinity];
-	return { contentId: before?.contentId || randomUUID(), bouncedMs: Math.min(...times) };
+	const bouncedMs = Math.min(...times);
+	return {
+		contentId: before?.contentId || randomUUID(),
+		bouncedMs,
+		mayBeOld:
+			sourceVersion !== null && mayBeOld(projectRoot, copies, sourcePath, sourceVersion, { path, bouncedMs }),
+	};
 }
 
 /** For the next export. */
@@ -309,9 +320,14 @@ function explainMissingCopy({ sourcePath }: PlacedStem) {
 	return isUnpacked ? "source_not_unpacked" : "source_unreadable";
 }
 
+function findDoubt({ sourcePath, sourceVersion, mayBeOld }: PlacedStem) {
+	if (sourceVersion) return mayBeOld ? "stems_may_be_old" : null;
+	return existsSync(sourcePath) ? "stems_older_copies_play" : "source_missing_copy_plays";
+}
+
 function leaveOut(
 	stem: SongStem,
-	reason: ReturnType<typeof explainMissingCopy> | "source_missing_copy_plays" | "stem_ignored",
+	reason: NonNullable<ReturnType<typeof explainMissingCopy | typeof findDoubt>> | "stem_ignored",
 ): LeftOutAsset {
 	const asset = describeAsset(stem);
 	return { ...asset, reason: tell(reason, { file: asset.originalFileName }) };

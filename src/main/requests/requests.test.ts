@@ -92,6 +92,8 @@ test("an archive is unpacked into a project alone", async () => {
 test("stems are heard where they are today, under the names that the project has for them", async () => {
 	const created = await desk.ask(requests.createNewProject, { projectName: "Winter", parentFolder: folder });
 	const projectPath = created.ok ? created.projectPath : expect.fail(created.message);
+	const older = join(folder, "Drums.wav");
+	writeFileSync(older, "");
 	const places = ["Samples/Imported/Stems/01_Home/Drums.wav", "GigLoom/tmp/zip-imports/zip_1/Bass.wav"];
 	for (const place of places) {
 		mkdirSync(dirname(join(projectPath, place)), { recursive: true });
@@ -106,8 +108,6 @@ test("stems are heard where they are today, under the names that the project has
 	for (const path of paths) {
 		expect(await desk.ask(requests.getWaveform, { path, projectPath })).not.toBeNull();
 	}
-	const older = join(folder, "Drums.wav");
-	writeFileSync(older, "");
 	const later = { ...version, modifiedMs: Date.now() * 2, changedMs: Date.now() * 2 };
 	const newer = { path, version: later, sourcePath: older, sourceVersion: later, audio: null };
 	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy, newer], unfinished: [] });

@@ -1,0 +1,63 @@
+import { basename, dirname, isAbsolute, join, parse } from "node:path";
+import { isOtherTime } from "../../core/fileTimes.ts";
+import { groupBy } from "../../core/groupBy.ts";
+import { type Message, tell } from "../../core/messages.ts";
+import { listAudioNames } from "../../import/filesInFolder.ts";
+import { versionOf } from "../../services/fileVersion.ts";
+import type { StemAssetPlacement } from "./stemAssetManager.ts";
+
+const MOST_NAMED_FILES = 5;
+
+/** Names the songs of which the set may not play the latest stems. On another computer that can be all: one note. */
+export function tellOfDoubts(placement: StemAssetPlacement): Message[] {
+	const placed = placement.copiedAssets.filter(({ status }) => status === "copied");
+	const paths = [...placed, ...placement.skippedAssets].flatMap(({ sourcePath }) => sourcePath ?? []);
+	const renamed = findRenamedStems(paths);
+	const isRenamed = ({ sourcePath }: { sourcePath: string | null }) => renamed.has(sourcePath ?? "");
+	const doubts = [
+		...placement.doubtfulAssets.filter((stem) => !isRenamed(stem)),
+		...placed.filter(isRenamed).map((stem) => ({ ...stem, reason: tell("stems_renamed_old_play") })),
+	];
+	return Array.from(groupBy(doubts, ({ reason }) => reason.code)).flatMap(([code, stems]): Message[] => {
+		const areMissing = code === "source_missing_copy_plays";
+		if (areMissing && stems.length <= MOST_NAMED_FILES) {
+			return stems.map(({ songName: song, reason }) => ({ code, values: { ...reason.values, song } }));
+		}
+		const ofSongs = areMissing ? "sources_missing_copies_play" : code;
+		const songs = new Map(stems.map(({ songId, songName }) => [songId, songName]));
+		const isWholeShow = placed.every(({ songId }) => songs.has(songId));
+		if (isWholeShow) return [{ code: ofSongs, values: {} }];
+		return Array.from(songs.values(), (song) => ({ code: ofSongs, values: { song } }));
+	});
+}
+
+/** Those that are gone while other audio lies in their folder, and those beside which a newer version lies. */
+function findRenamedStems(paths: readonly string[]): Set<string> {
+	const folders = groupBy(paths.filter(isAbsolute), dirname);
+	const renamed = Array.from(folders).flatMap(([folder, stems]) => {
+		const known = new Set(stems.map((path) => basename(path).normalize()));
+		const others = listAudioNames(folder).filter((name) => !known.has(name.normalize()));
+		if (others.length === 0) return [];
+		return stems.filter((path) => {
+			const stem = versionOf(path);
+			const isNewer = (name: string) => {
+				const youngerMs = (versionOf(join(folder, name))?.modifiedMs ?? 0) - (stem?.modifiedMs ?? 0);
+				return youngerMs > 0 && isOtherTime(youngerMs);
+			};
+			return !stem || others.some((name) => nameOfStem(name) === nameOfStem(path) && isNewer(name));
+		});
+	});
+	return new Set(renamed);
+}
+
+/** Without what tells one mix from the next: "Kick_v3", "Kick final", "Kick 20270102". */
+function nameOfStem(path: string): string {
+	const withoutVersion = parse(path).name.replace(
+		/(?<![\p{L}\d])(?:v\d[\d.]*|final|new|neu|\d{4,})(?![\p{L}\d])/giu,
+		"",
+	);
+	return withoutVersion
+		.toLowerCase()
+		.replace(/[^\p{L}\p{M}\d]+/gu, "")
+		.normalize();
+}
