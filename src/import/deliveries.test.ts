@@ -119,12 +119,15 @@ test.each([
 	[
 		"songs that hold a click",
 		`Westerland mit Klick 213, Home (Playback und Klick) 200, Sky with click and cues 180, Mer + Clic 190,
-		Casa - Click L Track R 170`,
+		Casa - Click L Track R 170, Joy (Click left) 211, Volare con metrónomo 220, Kids mit Einzähler 195`,
 		[
 			"Casa: Casa - Click L Track R",
 			"Home: Home (Playback und Klick)",
+			"Joy: Joy (Click left)",
+			"Kids: Kids mit Einzähler",
 			"Mer: Mer + Clic",
 			"Sky: Sky with click and cues",
+			"Volare: Volare con metrónomo",
 			"Westerland: Westerland mit Klick",
 		],
 	],
@@ -166,6 +169,33 @@ test.each([
 		"playbacks with and without a click in other languages",
 		"La Mer (avec clic) 200, La Mer (sans clic) 200, Volver con click 180, Volver sin click 180",
 		["La Mer: La Mer (sans clic)", "Volver: Volver sin click"],
+	],
+	[
+		"announcements for the audience",
+		"Ansagen/Begrüßung 34, Ansagen/Pause 15, Hexentanz 122, Schlusslied 170",
+		[
+			"Begrüßung: Ansagen/Begrüßung",
+			"Pause: Ansagen/Pause",
+			"Hexentanz: Hexentanz",
+			"Schlusslied: Schlusslied",
+		],
+	],
+	[
+		"announcements for the band",
+		"Ansagen/Home 12, Ansagen/Sky 15, Home 200, Sky 180",
+		["Home: Home", "Sky: Sky"],
+	],
+	[
+		"what portals and remixers add to titles",
+		`Perfect Day (Official Video) 225, Halo [Official Music Video HD] 261, Volare - Video Ufficiale 210,
+		Kids (Lyrics) 195, Home (Extended Mix) 322`,
+		[
+			"Halo: Halo [Official Music Video HD]",
+			"Home (Extended Mix): Home (Extended Mix)",
+			"Kids: Kids (Lyrics)",
+			"Perfect Day: Perfect Day (Official Video)",
+			"Volare: Volare - Video Ufficiale",
+		],
 	],
 	[
 		"folders of playbacks with and without a click",
@@ -240,8 +270,8 @@ test.each([
 	],
 	[
 		"numbers with a letter",
-		"04 Home 200, 04a Umbau 60, 05 Sky 180, 06a 93",
-		["Home: 04 Home", "Umbau: 04a Umbau", "Sky: 05 Sky", "06a: 06a"],
+		"04 Home 200, 04a Umbau 60, 05 Sky 180, 05A Playoff 41, 06a 93",
+		["Home: 04 Home", "Umbau: 04a Umbau", "Sky: 05 Sky", "Playoff: 05A Playoff", "06a: 06a"],
 	],
 	[
 		"titles that say nothing without their number",

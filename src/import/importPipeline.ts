@@ -4,9 +4,9 @@ import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
-import { withoutClickInside } from "./roles/clickInMusic.ts";
-import { classifyStemRole, NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
+import { NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
+import { holdsClick, readWords } from "./songs/nameWords.ts";
 import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";
 import { type ArrangementDescription, inferSongArrangementType } from "./songs/songArrangement.ts";
 import {
@@ -70,17 +70,15 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	const recordings = [...groupBy(paths, pathOfMusic)];
+	const recordings = [...groupBy(paths, recordingOf).values()];
 	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
-	const files = recordings.map(([path, copies]) => ({
-		path,
+	const files = recordings.map((copies) => ({
+		path: copies[0] ?? "",
 		seconds: Math.max(...copies.map(secondsOf)),
 		bytes: metadataByPath.get(copies[0] ?? "")?.fileSizeBytes ?? 0,
 	}));
 	const named = detectSongs(files, archives).flatMap((info, index) =>
-		(recordings[index]?.[1] ?? []).map((path) =>
-			nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex),
-		),
+		(recordings[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
 	);
 
 	// Each set of a show may have its own "Intro".
@@ -146,9 +144,10 @@ function isStemFile(path: string): boolean {
 }
 
 /** "Home.wav", "Home.mp3" and "Home (mit Klick).wav" are one to those who read names. */
-function pathOfMusic(path: string): string {
-	const name = fileNameOf(path);
-	return `${folderOf(path)}${withoutClickInside(name) ?? withoutExtension(name)}.wav`;
+function recordingOf(path: string): string {
+	const { words, facts } = readWords(fileNameOf(path));
+	const others = facts.filter(({ kind }) => kind !== "click");
+	return [folderOf(path), ...words.map(({ key }) => key), ...others.map(({ text }) => text)].join("\n");
 }
 
 /**
@@ -173,9 +172,7 @@ function nameStem(
 	knownIndex: readonly KnownSongEntry[],
 ) {
 	const originalFileName = fileNameOf(filePath);
-	const holdsClick = info.isAmongClicks || withoutClickInside(originalFileName) !== null;
-	// "Guide + Click" counts the beats, too.
-	const role = holdsClick && info.role.role === "Guide Vocals" ? classifyStemRole("Click") : info.role;
+	const { role } = info;
 	const isTechnical = role.stemCategory === "technical";
 	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);
 	const needsReview = !known && info.songName === UNKNOWN_SONG && role.role === "Misc";
@@ -196,7 +193,9 @@ function nameStem(
 		reviewStatus: needsReview ? "needs_review" : "confirmed",
 	});
 	return {
-		stem: Object.assign(stem, { holdsClick }),
+		stem: Object.assign(stem, {
+			holdsClick: info.isAmongClicks || holdsClick(readWords(originalFileName)),
+		}),
 		title: known?.song.title ?? info.title,
 		folder: info.folder,
 		version: info.version,

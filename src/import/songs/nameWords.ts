@@ -1,5 +1,11 @@
 import { isAudioFile, normalizeText } from "../../core/text.ts";
-import { isRoleName, wordKind } from "../roles/stemVocabulary.ts";
+import {
+	isRoleName,
+	ROLE_ALIASES,
+	TECHNICAL_ROLE_ALIASES,
+	WITH_WORDS,
+	wordKind,
+} from "../roles/stemVocabulary.ts";
 
 /** One word of a file or folder name. */
 export interface NameWord {
@@ -22,9 +28,9 @@ export interface NameWords {
 	facts: Fact[];
 }
 
-/** What a name carries besides words: "Key of G", "120 BPM", "2024-03-05". */
+/** What a name carries besides words: "Key of G", "120 BPM", "2024-03-05", "mit Klick". */
 export interface Fact {
-	kind: "key" | "tempo" | "recording";
+	kind: "click" | "key" | "tempo" | "recording";
 	text: string;
 }
 
@@ -37,8 +43,40 @@ const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
 const IN = "(?:in\\s)?";
 const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 
+const OFFICIAL = "(?:official|offiziell(?:es)?|oficial|officiel|ufficiale)";
+const VIDEO = "(?:(?:music|musik|lyrics?)[\\s_-]*)?(?:video(?:clip)?|clip|audio)";
+/** What portals add to a title: "Official Video", "Lyric Video", "(Lyrics)". */
+const FILM =
+	`(?:${OFFICIAL}[\\s_-]+${VIDEO}|${VIDEO}[\\s_-]+${OFFICIAL}|(?:music|musik|lyrics?)[\\s_-]*video|` +
+	`(?<=[([])(?:${OFFICIAL}|lyrics?)(?=[)\\]]))`;
+
+const anyOf = (...words: string[]) => apart(`(?:${words.join("|")})`);
+/** The tables hold no accents, but names do. */
+const wordsFor = (...roles: string[]) =>
+	[...TECHNICAL_ROLE_ALIASES, ...ROLE_ALIASES]
+		.flatMap(({ role, words }) => (roles.includes(role) ? words : []))
+		.map((word) => word.replace(/[aeiou]/g, "[$&à-ü]"));
+const GAP = "[\\s_.,:/()-]+";
+const WORD = apart("[\\p{L}\\p{M}]+");
+const AND = `(?:${GAP}${anyOf("und", "and", "en", "e", "et", "y")}${GAP}|\\s*[+&]\\s*)`;
+const WITH = anyOf(...WITH_WORDS);
+const SPUR = anyOf("track", "spur");
+const SIDE = GAP + anyOf("l", "r", "left", "right", "links", "rechts");
+const MUSIC = anyOf("track", "tracks", "music", "musik", ...wordsFor("Backing Track", "Master"));
+const CLICK = apart(`\\p{L}*(?:${wordsFor("click").join("|")})`);
+const LEAD = anyOf(...wordsFor("click", "cue", "guide", "ltc", "timecode"));
+/** Where a name speaks of a click in the music: "mit Ansagen und Klick", "+ Click", "Click L Track R". */
+const CLICK_INSIDE = [
+	`(?:${WITH}${GAP}(?:${WORD}${AND})*(?:${CLICK}|${LEAD})|${AND}${CLICK})(?:${AND}${WORD})*(?:${GAP}${SPUR})?`,
+	`${CLICK}(?:${AND}${MUSIC}|${SIDE}${GAP}${MUSIC}${SIDE})`,
+	`(?:[([]|${MUSIC}${SIDE}${GAP})${CLICK}${SIDE}`,
+].join("|");
+/** "Kick + Click" are both played, and "Guide + Click" both lead. */
+const NO_MUSIC = anyOf("kick", ...TECHNICAL_ROLE_ALIASES.flatMap(({ words }) => words));
+
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
 const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
+	{ kind: "click", pattern: new RegExp(`(?<!${NO_MUSIC}[\\s_]*)(?:${CLICK_INSIDE})`, "giu") },
 	{
 		kind: "tempo",
 		pattern: new RegExp(
@@ -65,6 +103,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 			"giu",
 		),
 	},
+	{ kind: "recording", pattern: new RegExp(`${apart(FILM)}(?:[\\s_-]*(?:hd|hq|4k))?`, "giu") },
 	{
 		kind: "key",
 		pattern: new RegExp(
@@ -144,8 +183,8 @@ export function readWords(name: string): NameWords {
 	)) {
 		let opensPart = /\n|(?:^|\s)[-–—]+\s|_|[([]/.test(text.slice(end, match.index)) && words.length > 0;
 		end = match.index;
-		// "04a Home" comes between the fourth and the fifth.
-		const isCount = match.index === 0 && /^\d{1,2}[a-z]$/.test(match[0]);
+		// "04a Home" comes between the fourth and the fifth, but "3D" is a word.
+		const isCount = match.index === 0 && /^\d{1,2}[a-zABC]$/.test(match[0]);
 		for (const piece of isCount ? [match[0]] : match[0].split(BETWEEN_WORDS)) {
 			words.push({ key: normalizeText(piece), start: end, end: end + piece.length, opensPart });
 			end += piece.length;
@@ -153,6 +192,10 @@ export function readWords(name: string): NameWords {
 		}
 	}
 	return { text, words: words.filter((word) => word.key !== ""), isCompact, tempo, facts };
+}
+
+export function holdsClick({ facts }: NameWords): boolean {
+	return facts.some(({ kind }) => kind === "click");
 }
 
 /** Null for what nobody would count. */

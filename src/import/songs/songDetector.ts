@@ -1,9 +1,9 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
-import { withoutClickInside } from "../roles/clickInMusic.ts";
 import { hasTitle, labelOf, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
+import { holdsClick, readWords } from "./nameWords.ts";
 import { shortenFolderTitles } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
 import { findSongs } from "./songsOfFolder.ts";
@@ -54,12 +54,10 @@ export function detectSongs(
 	);
 	const named = songFolders.map((folder, index): Stem => {
 		const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
-		// "Playbacks mit Klick/Home" is a playback.
-		const sortedBy = withoutClickInside(folder.sortedBy);
 		return {
 			...readStemName(fileNameOf(path)),
-			folder: { ...folder, sortedBy: sortedBy ?? folder.sortedBy },
-			isAmongClicks: sortedBy !== null,
+			folder,
+			isAmongClicks: holdsClick(readWords(folder.sortedBy)),
 			seconds,
 			bytes,
 			song: null,
@@ -67,7 +65,7 @@ export function detectSongs(
 	});
 	shortenFolderTitles(named);
 	const stems = findSongs(named);
-	findSongsInClickFolders(stems);
+	findMusicAmongTechnical(stems);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
 	const tempos = new Map(
 		[...groupBy(stems, ({ song }) => song)].map(([song, own]) => [song, sharedTempo(own)]),
@@ -99,19 +97,23 @@ function sharedTempo(stems: readonly Stem[]): number | null {
 	return tempo && others.length > 0 && others.every((label) => label.includes(tempo)) ? Number(tempo) : null;
 }
 
-/** "Klicks/Home" is the song itself, unless most music, or that of this song, lies elsewhere. */
-function findSongsInClickFolders(stems: readonly Stem[]): void {
+/**
+ * "Klicks/Home" is the song itself where most music lies there, and "Ansagen/Pause" is for the audience among finished
+ * pieces; unless the music of such a title lies elsewhere.
+ */
+function findMusicAmongTechnical(stems: readonly Stem[]): void {
 	const music = stems.filter((stem) => !isTechnical(stem));
-	const liesInClicks = ({ folder }: Stem) =>
-		classifyStemRoleWithContext({ fileName: "", folderPath: folder.sortedBy }).technicalRole === "click";
-	const found = music.filter((stem) => hasTitle(stem) && liesInClicks(stem));
-	const others = new Set(music.filter((stem) => !liesInClicks(stem)).map(titleKey));
-	const areClicks =
-		found.length * 2 <= music.length ||
-		found.some((stem) => others.has(titleKey(stem))) ||
+	const roleOfFolder = ({ folder }: Stem) =>
+		classifyStemRoleWithContext({ fileName: "", folderPath: folder.sortedBy }).technicalRole;
+	const others = music.filter((stem) => !roleOfFolder(stem));
+	const titles = new Set(others.map(titleKey));
+	for (const [role, found] of groupBy(music.filter(hasTitle), roleOfFolder)) {
 		// "Click/Drummer" and "Click/Anna" belong to one song.
-		areEquallyLong(found);
-	if (!areClicks) for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
+		const areSongs = role === "click" && found.length * 2 > music.length && !areEquallyLong(found);
+		const areAnnouncements = role === "cue" && others.every(isWhole);
+		if (!(areSongs || areAnnouncements) || found.some((stem) => titles.has(titleKey(stem)))) continue;
+		for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
+	}
 }
 
 function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: string): SongInfo {

@@ -114,7 +114,8 @@ function findSortingFolders(filePaths: readonly string[]): Set<string> {
 	const folders = groupBy(filePaths, parentOf);
 	const isSorting = (folder: string) => {
 		const kinds = kindsIn(folder);
-		if (!kinds.has("role") || kinds.has("title")) return false;
+		// Nothing remains of "Con click".
+		if (kinds.has("title") || (kinds.size > 0 && !kinds.has("role"))) return false;
 		const files = folders.get(folder) ?? [];
 		return files.filter((file) => kindsIn(file).has("title")).length * 2 > files.length;
 	};

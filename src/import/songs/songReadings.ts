@@ -9,7 +9,7 @@ import {
 	WITHOUT_WORDS,
 	wordKind,
 } from "../roles/stemVocabulary.ts";
-import type { NameWord } from "./nameWords.ts";
+import type { NameWord, NameWords } from "./nameWords.ts";
 import { areEquallyLong, groupByLength, isTechnical, type Stem } from "./stem.ts";
 
 /**
@@ -180,7 +180,9 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		const rest = words.slice(end);
 		// "Home ohne Klick" is no click. But beside "Say No" is "Say No Click" its click.
 		const canEnd =
-			!(WITHOUT_WORDS.includes(word.key) && describeLabel(rest).isTechnical) ||
+			// What stands in one bracket belongs together: "Home (Extended Mix)".
+			(!isInBracket(name, rest[0]) &&
+				!(WITHOUT_WORDS.includes(word.key) && describeLabel(rest).isTechnical)) ||
 			folder.names.has(keyOf(words.slice(start, end)));
 		// "Playback 2" is no stem of "2".
 		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest));
@@ -191,6 +193,11 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		];
 	});
 	return spans.map(([from = 0, to = 0]) => placeTitle(stem, from, to, folder));
+}
+
+/** Whether a word stands in brackets behind others. */
+function isInBracket({ text }: NameWords, word: NameWord | undefined): boolean {
+	return word?.opensPart === false && /[([][^)\]]*$/.test(text.slice(0, word.start));
 }
 
 function placeTitle(stem: Stem, from: number, to: number, { title, ends }: Folder): Place {
