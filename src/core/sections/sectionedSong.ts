@@ -109,18 +109,16 @@ function startBefore(startSeconds: number, { before, after, flagOps }: SectionEd
 	);
 }
 
-/** The sections for which something is set that would find no section of its own among the others. */
+/** The sections for which something is set, and near which none of the others begins. */
 export function sectionsLosingOptions(
-	song: SectionedSong,
+	{ sections = [], ...song }: SectionedSong,
 	others: readonly SectionRecord[],
+	reachSeconds = SECTION_FLAG_TOLERANCE_SECONDS,
 ): SectionRecord[] {
-	const { sections = [] } = song;
-	const withOptions = sections.filter((_, index) =>
-		optionMapsOf(song).some((flagsMap) => sectionOption(flagsMap, sections, index) !== undefined),
-	);
-	const starts = Object.fromEntries(withOptions.map(({ startSeconds }) => [startSeconds, startSeconds]));
-	const found = others.map((_, index) => sectionOption(starts, others, index));
-	return withOptions.filter(({ startSeconds }) => !found.includes(startSeconds));
+	return sections.filter(({ startSeconds }, index) => {
+		const hasOption = optionMapsOf(song).some((flags) => sectionOption(flags, sections, index) !== undefined);
+		return hasOption && !others.some((other) => Math.abs(other.startSeconds - startSeconds) <= reachSeconds);
+	});
 }
 
 function optionMapsOf({ midiScenes = {}, ...song }: SectionOptions): SectionFlagMap[] {

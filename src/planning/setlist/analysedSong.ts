@@ -183,8 +183,10 @@ function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	// Until the user has found another tempo for new stems, their bars are those that were heard.
 	const heard = mayNoLongerFit(song, "tempo") ? { ...song, bpm: heardTempoInShow(song) } : song;
 	const sections = [...sectionsInShow(heard, detected), ...sectionsBeyondEnd(heard, detected)];
-	// An analysis finds other sections in every mix, and a loop cannot do without its own.
-	if (sectionsLosingOptions(song, sections).length > 0) return;
+	const { bpm, meterBeats } = sectionGrid(heard);
+	const halfBarSeconds = (meterBeats * 30) / bpm;
+	// In every mix, an analysis finds some sections a bar late or not at all, and a loop needs its own.
+	if (sectionsLosingOptions(song, sections, halfBarSeconds).length > 0) return;
 	Object.assign(song, replaceSections(song, { sections, flagOps: [] }));
 }
 

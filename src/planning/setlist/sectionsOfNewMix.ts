@@ -1,4 +1,3 @@
-import { median } from "../../core/numbers.ts";
 import { retimeSections } from "../../core/sections/sectionedSong.ts";
 import { SECTION_FLAG_TOLERANCE_SECONDS } from "../../core/sections/sectionFlags.ts";
 import { COUNTS, isSameBeat } from "./heardTempo.ts";
@@ -24,9 +23,10 @@ export function keepSectionsOnBars(song: SetlistSong): void {
 function findNewTimes(song: SetlistSong, then: StemsThen, now: StemsThen): Retime | null {
 	const { bpm, meterBeats } = sectionGrid(song);
 	const beatSeconds = 60 / bpm;
-	const stretch = stretchOfBars(then, now, meterBeats * beatSeconds);
+	const barSeconds = meterBeats * beatSeconds;
+	const stretch = stretchOfBars(then, now, barSeconds);
 	if (stretch !== 1) return (seconds) => seconds * stretch;
-	const delay = findDelay(then, now);
+	const delay = findDelay(then, now, barSeconds);
 	const [firstStart = 0, secondStart = 0] = (song.sections ?? []).map(({ startSeconds }) => startSeconds);
 	const [firstHeard = 0] = heardWithinSong(then);
 	// Where the user has divided the intro, the first of its parts may have become longer, or the last.
@@ -51,20 +51,19 @@ function stretchOfBars(then: StemsThen, now: StemsThen, barSeconds: number): num
 }
 
 /**
- * How much later all sections begin after a longer intro, or earlier after a shorter one. 0 unless each is found by
- * as much later as the song is longer. If the first is also found where it was, another part may have come behind it.
+ * By how many bars all sections begin later after a longer intro, or earlier after a shorter one, in seconds. 0 unless
+ * each is found there. If the first is also found where it was, another part may have come behind it.
  */
-function findDelay(then: StemsThen, now: StemsThen): number {
+function findDelay(then: StemsThen, now: StemsThen, barSeconds: number): number {
 	const longerBy = now.seconds - then.seconds;
-	const missedBy = (delay: number) => Math.abs(delay - longerBy);
-	const [before, after] = [heardWithinSong(then), heardWithinSong(now)];
-	const delays = before.map((start) => {
-		const all = after.map((other) => other - start);
-		return all.toSorted((a, b) => missedBy(a) - missedBy(b))[0] ?? Number.POSITIVE_INFINITY;
-	});
-	const [firstStart = 0] = before;
-	const staysPut = after.some((start) => Math.abs(start - firstStart) < Math.abs(longerBy) / 2);
-	const areFound = delays.every((delay) => missedBy(delay) <= SECTION_FLAG_TOLERANCE_SECONDS);
+	const delay = Math.round(longerBy / barSeconds) * barSeconds;
+	const isWholeBars = Math.abs(delay - longerBy) < barSeconds / 8;
 	const isSameTempo = isSameBeat(now.heardBpm ?? 0, then.heardBpm ?? 0);
-	return isSameTempo && areFound && !staysPut ? median(delays) || 0 : 0;
+	const nearest = (start: number) =>
+		Math.min(...heardWithinSong(now).map((other) => Math.abs(other - start)));
+	const starts = heardWithinSong(then);
+	const [firstStart = 0] = starts;
+	const isFound = (start: number) => nearest(start + delay) <= SECTION_FLAG_TOLERANCE_SECONDS;
+	const hasMoved = nearest(firstStart) >= Math.min(SECTION_FLAG_TOLERANCE_SECONDS, Math.abs(delay) / 2);
+	return isSameTempo && isWholeBars && hasMoved && starts.every(isFound) ? delay : 0;
 }

@@ -75,6 +75,12 @@ test("sections stay on their bars at another tempo, with all that was set for th
 test.each<[string, Bounce, number[], string[]]>([
 	["a longer intro", { bars: 44, bpm: 96, sections: [0, 12, 20, 33] }, [0, 30, 55, 80], []],
 	["a shorter intro", { bars: 36, bpm: 96, sections: [0, 4, 12, 24] }, [0, 10, 35, 60], []],
+	[
+		"sections that are heard a bar later",
+		{ bars: 40, bpm: 96, sections: [0, 9, 17, 29] },
+		[0, 20, 45, 70],
+		["sections"],
+	],
 	["a longer end", { bars: 48, bpm: 96, sections: [0, 8, 16, 28, 40] }, [0, 20, 45, 70], ["sections"]],
 	[
 		"another part behind the intro",
@@ -104,10 +110,16 @@ test.each<[string, Bounce, number[], string[]]>([
 	expect(SET_FOR_STEMS.filter((what) => mayNoLongerFit(song, what))).toEqual(toCheck);
 });
 
-test("a section does not lose its loop because another mix has one where a loop was left", () => {
+test.each<[string, Bounce]>([
+	["no other", { bars: 40, bpm: 96, sections: [0] }],
+	["no other, and is longer", { bars: 40.4, bpm: 96, sections: [0] }],
+	["one where another loop was left", { bars: 40, bpm: 96, sections: [0, 28] }],
+	["one a bar later", { bars: 40, bpm: 96, sections: [0, 17] }],
+])("a section keeps its loop when the next mix has %s", (_, bounce) => {
 	const song = setUp(96, { sectionLoops: { "40.0": 4, "70.0": 2 } });
-	analyse(song, { bars: 40, bpm: 96, sections: [0, 28] });
-	expect(song.sections).toMatchObject([{}, { startSeconds: 40 }]);
+	analyse(song, bounce);
+	expect(song).toMatchObject({ sections: [{}, { startSeconds: 40 }], sectionLoops: { "40.0": 4 } });
+	expect(song.detectedSections).toHaveLength(bounce.sections?.length ?? 0);
 });
 
 test("new sections fit the tempo that the user finds for new stems", () => {
@@ -132,17 +144,3 @@ test("a tempo that was entered before any was heard needs no check once it is he
 	analyse(song, { bars: 40, bpm: 96 });
 	expect(mayNoLongerFit(song, "tempo")).toBe(false);
 });
-
-test.each([100, 101])(
-	"a section keeps its loop when the next mix, of %i s, has other sections",
-	(seconds) => {
-		const song = setUp(96, { sectionLoops: { "40.0": 4 } });
-		const sections = [{ name: "Verse", startSeconds: 0, endSeconds: seconds, confidence: 0.7 }];
-		const heard = { ok: true, tempoBpm: 96, tempoConfidence: 0.9, durationSeconds: seconds, sections };
-		applySongAnalysis(song, song.stems, { [PATH]: heard });
-		expect(song).toMatchObject({
-			sections: [{}, { startSeconds: 40 }],
-			detectedSections: [{ endSeconds: seconds }],
-		});
-	},
-);
