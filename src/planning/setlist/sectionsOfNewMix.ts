@@ -5,13 +5,13 @@ import { sectionGrid } from "./sectionsInShow.ts";
 import { describeStems, heardWithinSong, type StemsThen } from "./setByHand.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 
-type Retime = (seconds: number) => number;
+type HeardStems = StemsThen & { heardBpm: number };
 
 /** Bounced at another tempo or with a longer intro, a song has the same sections, also those that the user edited. */
 export function keepSectionsOnBars(song: SetlistSong): void {
 	const then = song.madeFor?.sections;
 	const now = describeStems(song);
-	const retime = then?.heardBpm && now.heardBpm ? findNewTimes(song, then, now) : null;
+	const retime = wereHeard(then) && wereHeard(now) ? findNewTimes(song, then, now) : null;
 	if (!retime) return;
 	// They fit if the sections that were heard have moved with them.
 	const sectionStarts = then?.sectionStarts?.map(retime);
@@ -19,8 +19,16 @@ export function keepSectionsOnBars(song: SetlistSong): void {
 	Object.assign(song, retimeSections(song, retime), { madeFor });
 }
 
+function wereHeard(stems: StemsThen | undefined): stems is HeardStems {
+	return Boolean(stems?.heardBpm);
+}
+
 /** Null where the bars are at their old times, or may be. */
-function findNewTimes(song: SetlistSong, then: StemsThen, now: StemsThen): Retime | null {
+function findNewTimes(
+	song: SetlistSong,
+	then: HeardStems,
+	now: HeardStems,
+): ((seconds: number) => number) | null {
 	const { bpm, meterBeats } = sectionGrid(song);
 	const beatSeconds = 60 / bpm;
 	const barSeconds = meterBeats * beatSeconds;
@@ -39,8 +47,8 @@ function findNewTimes(song: SetlistSong, then: StemsThen, now: StemsThen): Retim
  * How many times as long the bars are as when the sections were made; 1 where the song has no longer as many. A tempo
  * is never heard twice quite the same, so the length has to agree with it.
  */
-function stretchOfBars(then: StemsThen, now: StemsThen, barSeconds: number): number {
-	const beatsAgo = (then.heardBpm ?? 0) / (now.heardBpm ?? 1);
+function stretchOfBars(then: HeardStems, now: HeardStems, barSeconds: number): number {
+	const beatsAgo = then.heardBpm / now.heardBpm;
 	const missedBy = (stretch: number) => Math.abs(then.seconds * stretch - now.seconds);
 	// A song that is half as long was cut: nobody plays it at twice its tempo.
 	const stretches = COUNTS.map((count) => beatsAgo * count).filter(
@@ -54,16 +62,16 @@ function stretchOfBars(then: StemsThen, now: StemsThen, barSeconds: number): num
  * By how many bars all sections begin later after a longer intro, or earlier after a shorter one, in seconds. 0 unless
  * each is found there. If the first is also found where it was, another part may have come behind it.
  */
-function findDelay(then: StemsThen, now: StemsThen, barSeconds: number): number {
+function findDelay(then: HeardStems, now: HeardStems, barSeconds: number): number {
 	const longerBy = now.seconds - then.seconds;
 	const delay = Math.round(longerBy / barSeconds) * barSeconds;
 	const isWholeBars = Math.abs(delay - longerBy) < barSeconds / 8;
-	const isSameTempo = isSameBeat(now.heardBpm ?? 0, then.heardBpm ?? 0);
-	const nearest = (start: number) =>
-		Math.min(...heardWithinSong(now).map((other) => Math.abs(other - start)));
 	const starts = heardWithinSong(then);
-	const [firstStart = 0] = starts;
-	const isFound = (start: number) => nearest(start + delay) <= SECTION_FLAG_TOLERANCE_SECONDS;
-	const hasMoved = nearest(firstStart) >= Math.min(SECTION_FLAG_TOLERANCE_SECONDS, Math.abs(delay) / 2);
-	return isSameTempo && isWholeBars && hasMoved && starts.every(isFound) ? delay : 0;
+	const [firstStart] = starts;
+	if (!isWholeBars || !isSameBeat(now.heardBpm, then.heardBpm) || !firstStart) return 0;
+	const isHeard = (start: number, withinSeconds: number) =>
+		heardWithinSong(now).some((other) => Math.abs(other - start) < withinSeconds);
+	const areFound = starts.every((start) => isHeard(start + delay, SECTION_FLAG_TOLERANCE_SECONDS));
+	const staysPut = isHeard(firstStart, Math.min(SECTION_FLAG_TOLERANCE_SECONDS, Math.abs(delay) / 2));
+	return areFound && !staysPut ? delay : 0;
 }

@@ -47,8 +47,8 @@ export function mayNoLongerFit(song: SetlistSong, what: SetForStems): boolean {
 /** Of the same music, an analysis hears about one section in six elsewhere in a new mix; of other music, most. */
 const LEAST_IN_COMMON = 2 / 3;
 
-/** Less than half of any bar. */
-const SAME_BAR_SECONDS = 0.5;
+/** Less than any bar lasts, and more than a tempo that is heard anew moves the last ones. */
+const SAME_BAR_SECONDS = 1;
 
 function isOtherMusic(then: StemsThen, now: StemsThen): boolean {
 	const [before, after] = [heardWithinSong(then), heardWithinSong(now)];

@@ -82,6 +82,7 @@ test("a reset names the sections that it removes with what was set for them, unt
 	expect(sections()).toEqual(["0 Section"]);
 	const text = "Gone, with what you had set for them: Section 2";
 	expect(state.sectionsEditor.message).toEqual({ text, canUndo: true });
+	expect(song.sectionPause).toEqual({});
 	undoEdit();
 	expect(song).toMatchObject({ sections: heard, sectionPause: { "20.0": true } });
 	song.sectionPause = {};

@@ -141,16 +141,19 @@ export function resetSections(): void {
 	const song = activeSong();
 	if (!song) return;
 	const { detectedSections } = song;
-	const before = { ...song };
-	edit(
-		(sections) => resetToDetected(detectedSections ? sectionsInShow(song, detectedSections) : sections),
-		sectionsBeyondEnd(song, detectedSections),
-	);
+	const sections = sectionsInShow(song);
+	const reset = resetToDetected(detectedSections ? sectionsInShow(song, detectedSections) : sections);
+	const beyondEnd = sectionsBeyondEnd(song, detectedSections);
+	const before = { ...song, sections: [...sections, ...sectionsBeyondEnd(song)] };
+	const gone = sectionsLosingOptions(before, [...reset.sections, ...beyondEnd]);
+	// Left behind, a loop would come back with whatever section of a later mix begins there.
+	const flagOps = gone.map(({ startSeconds }) => ({ op: "delete" as const, old: startSeconds }));
+	edit(() => ({ ...reset, flagOps }), beyondEnd);
 	mutateActiveSong((song) => {
 		song.sectionsUserEdited = false;
 	});
-	const gone = sectionsLosingOptions(before, song.sections ?? []).map(({ name }) => name);
-	if (gone.length > 0) showMessage(t("sec.optionsGone", { sections: gone.join(", ") }), true);
+	const names = gone.map(({ name }) => name).join(", ");
+	if (names) showMessage(t("sec.optionsGone", { sections: names }), true);
 }
 
 export function undoEdit(): void {
