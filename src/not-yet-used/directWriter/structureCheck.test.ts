@@ -3,6 +3,6 @@ import { findDuplicateIds } from "./structureCheck.ts";
 
 test("names the ids that occur twice", () => {
 	expect(findDuplicateIds('<A Id="1" /><B Id="1" /><LomId Value="1" /><N NoteId="1" />')).toEqual([
-		{ kind: "Id", id: 1, count: 2 },
+		{ kind: "Id", value: 1, count: 2 },
 	]);
 });

@@ -63,15 +63,15 @@ export function validateAlsXmlStructure(xml: string) {
 }
 
 /** Numbers that occur more than once, each kind of id on its own. */
-export function findDuplicateIds(xml: string): (RepeatedId & { kind: string })[] {
+export function findDuplicateIds(xml: string): { kind: string; value: number; count: number }[] {
 	const idAttributes = Array.from(xml.matchAll(/\bId="(-?\d+)"/g), ([, id]) => Number(id));
-	const elements = ["LomId", "PointeeId", "ListId"];
-	return [
-		...findRepeated(idAttributes).map((repeated) => ({ kind: "Id", ...repeated })),
-		...elements.flatMap((kind) => {
-			return findRepeated(collectTagValueInts(xml, kind)).map((repeated) => ({ kind, ...repeated }));
-		}),
-	];
+	const elements = ["LomId", "PointeeId", "ListId"].map((kind) => ({
+		kind,
+		ids: collectTagValueInts(xml, kind),
+	}));
+	return [{ kind: "Id", ids: idAttributes }, ...elements].flatMap(({ kind, ids }) =>
+		findRepeated(ids).map(({ id: value, count }) => ({ kind, value, count })),
+	);
 }
 
 function findRepeated(ids: readonly number[]): RepeatedId[] {
