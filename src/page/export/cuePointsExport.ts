@@ -34,7 +34,7 @@ export async function openCuePointsExport(): Promise<void> {
 		const request = { ...desk, outputDir, options: { sampleRate, bitDepth } };
 		const answer = await gigLoom.cuepoints.exportBundle(request);
 		if (answer.ok) {
-			markCuePointsExportDone();
+			markCuePointsExportDone(desk.project);
 			tellOfSongs(answer, request);
 		} else showNotice("error", title, t("cue.export.failed"), { detail: failureOf(answer) });
 	} catch (error) {

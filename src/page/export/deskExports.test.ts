@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { moveSong } from "../setlist/setlistCommands.ts";
 import { state, update } from "../store.ts";
@@ -17,16 +18,17 @@ test("what the lighting desk got fits until songs or cues change their places, a
 		getItem: (key: string) => stored.get(key) ?? null,
 		setItem: (key: string, value: string) => stored.set(key, value),
 	});
+	const exported = () => buildDeskProject(state.songs);
 	const areStale = () => [isLightshowExportStale(), isCuePointsExportStale()];
 	update({ songs: ["A", "B", "C"].map((id) => createSetlistSong({ id, name: id })) });
 	expect(areStale()).toEqual([false, false]);
-	markLightshowExportDone();
+	markLightshowExportDone(exported());
 	moveSong("A", "B");
 	expect(areStale()).toEqual([true, false]);
-	markCuePointsExportDone();
+	markCuePointsExportDone(exported());
 	moveSong("A", "B");
 	expect(areStale()).toEqual([false, true]);
-	markCuePointsExportDone();
+	markCuePointsExportDone(exported());
 	const sections = [{ name: "Intro", startSeconds: 0, endSeconds: 8, confidence: 1 }];
 	update({ songs: state.songs.map((song) => ({ ...song, durationSeconds: 8, sections })) });
 	expect(areStale()).toEqual([false, true]);

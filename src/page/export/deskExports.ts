@@ -1,16 +1,17 @@
-import { buildDeskProject } from "../../planning/setlist/deskProject.ts";
+import { buildDeskProject, type DeskProject } from "../../planning/setlist/deskProject.ts";
 import { recall, remember } from "../helpers/storage.ts";
 import { state } from "../store.ts";
 
 /** What the lighting desk got its timecodes from. */
 type DeskExport = "lightshow" | "cuePoints";
 
-export function markLightshowExportDone(): void {
-	markDone("lightshow");
+/** With what the desk got: an export takes minutes, in which the setlist can change. */
+export function markLightshowExportDone(exported: DeskProject): void {
+	markDone("lightshow", exported);
 }
 
-export function markCuePointsExportDone(): void {
-	markDone("cuePoints");
+export function markCuePointsExportDone(exported: DeskProject): void {
+	markDone("cuePoints", exported);
 }
 
 export function isLightshowExportStale(): boolean {
@@ -21,14 +22,14 @@ export function isCuePointsExportStale(): boolean {
 	return isStale("cuePoints");
 }
 
-function markDone(kind: DeskExport): void {
-	remember(storageKey(kind), signatureOf(kind));
+function markDone(kind: DeskExport, exported: DeskProject): void {
+	remember(storageKey(kind), signatureOf(kind, exported));
 }
 
 /** Whether the timecodes of the last such export no longer fit. */
 function isStale(kind: DeskExport): boolean {
 	const exported = recall(storageKey(kind));
-	return exported !== null && exported !== signatureOf(kind);
+	return exported !== null && exported !== signatureOf(kind, buildDeskProject(state.songs));
 }
 
 function storageKey(kind: DeskExport): string {
@@ -37,9 +38,8 @@ function storageKey(kind: DeskExport): string {
 }
 
 /** All songs in their places, and where an export has a cue for each section, these too. */
-function signatureOf(kind: DeskExport): string {
-	const { songs, appSettings } = state;
+function signatureOf(kind: DeskExport, { songs }: DeskProject): string {
 	if (kind === "lightshow") return JSON.stringify(songs.map(({ id, name }) => ({ id, name })));
-	const cues = buildDeskProject(songs).songs.map(({ id, name, sections }) => ({ id, name, sections }));
-	return JSON.stringify({ frameRate: appSettings?.ltcFps, cues });
+	const cues = songs.map(({ id, name, sections }) => ({ id, name, sections }));
+	return JSON.stringify({ frameRate: state.appSettings?.ltcFps, cues });
 }

@@ -67,7 +67,7 @@ export async function exportLightshow(): Promise<void> {
 		?.exportBundle({ ...request, projectPath: state.project.path })
 		.catch((error) => ({ ok: false, error: errorMessage(error) }) as const);
 	stopListening?.();
-	if (answer?.ok) markLightshowExportDone();
+	if (answer?.ok) markLightshowExportDone(request.project);
 	const manifest = answer && "songResults" in answer && answer.songResults.length > 0 ? answer : null;
 	const error = manifest || !answer ? null : failureOf(answer);
 	changeWizard((finished) => ({ ...setExportError(finished, error), manifest }));
