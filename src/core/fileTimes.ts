@@ -10,3 +10,7 @@ export function isOtherTime(differenceMs: number): boolean {
 	const restMs = Math.abs(differenceMs - steps * CLOCK_STEP_MS);
 	return restMs >= ROUNDED_MS || Math.abs(steps) > MOST_CLOCK_STEPS;
 }
+
+export function isEarlier(timeMs: number, otherMs: number): boolean {
+	return timeMs < otherMs && isOtherTime(timeMs - otherMs);
+}

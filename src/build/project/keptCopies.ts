@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { isOtherTime } from "../../core/fileTimes.ts";
+import { isEarlier, isOtherTime } from "../../core/fileTimes.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type FileVersion, isSameVersion, lookAtFiles, versionOf } from "../../services/fileVersion.ts";
 import {
@@ -85,10 +85,6 @@ export function findSourceVersion(
 function isOlder(source: FileVersion, copy: KeptCopy, own: readonly KeptCopy[]): boolean {
 	const known = own.find(({ sourceVersion }) => isSameVersion(sourceVersion, source));
 	return isEarlier(known ? bounceTime(known) : source.modifiedMs, bounceTime(copy));
-}
-
-function isEarlier(timeMs: number, otherMs: number): boolean {
-	return timeMs < otherMs && isOtherTime(timeMs - otherMs);
 }
 
 export function bounceTime({ bouncedMs, sourceVersion }: KeptCopy): number {

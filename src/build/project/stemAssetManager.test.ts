@@ -185,13 +185,18 @@ test("a stem that is cut off is still named when another version of the program 
 	expect(placeBass()).toMatchObject({ path, audio: { warnings } });
 });
 
-test("a copy that somebody made longer is read anew when its source is gone", () => {
-	const drums = stem("Drums.wav");
+test("a copy that somebody made longer is read anew once, and plays until its source is back", () => {
+	mkdirSync(join(root, "Drive"));
+	const drums = stem("Drive/Drums.wav");
 	const placeDrums = () => place(drums).copies.get(drums.id) ?? expect.fail("no copy");
 	const { path, audio } = placeDrums();
-	rmSync(drums.filePath);
+	renameSync(join(root, "Drive"), join(root, "Unplugged"));
 	writeFileSync(path, wavFile({ data: Buffer.alloc(9600, "Drums") }));
-	expect(placeDrums()).toMatchObject({ path, audio: { durationSeconds: 2 * (audio.durationSeconds ?? 0) } });
+	const longer = placeDrums();
+	expect(longer).toMatchObject({ path, audio: { durationSeconds: 2 * (audio.durationSeconds ?? 0) } });
+	expect(placeDrums().contentId).toBe(longer.contentId);
+	renameSync(join(root, "Unplugged"), join(root, "Drive"));
+	expect(placeDrums().audio.durationSeconds).toBe(audio.durationSeconds);
 });
 
 test.each<[string, (one: string, other: string) => void]>([

@@ -261,8 +261,13 @@ function keepCopy(
 	projectRoot: string,
 	{ sourcePath, targetPath, contentId, bouncedMs, sourceVersion, keptCopy, audio }: PlacedStem,
 ): KeptCopy[] {
-	if (keptCopy) return [{ ...keptCopy, contentId, audio }];
+	if (keptCopy?.audio || (keptCopy && sourceVersion)) return [{ ...keptCopy, contentId, audio }];
 	const version = versionOf(targetPath);
+	if (keptCopy && version) {
+		// Somebody has touched it: should its source come back, their contents are compared.
+		const unknown = { ...keptCopy.sourceVersion, changedMs: 0 };
+		return [{ ...keptCopy, version, contentId, sourceVersion: unknown, audio }];
+	}
 	if (!audio || !version || !sourceVersion) return [];
 	const path = toProjectPath(projectRoot, targetPath);
 	return [{ path, version, contentId, sourcePath: nameSource(sourcePath), sourceVersion, bouncedMs, audio }];

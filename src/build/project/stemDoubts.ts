@@ -1,5 +1,6 @@
+import { existsSync } from "node:fs";
 import { basename, dirname, isAbsolute, join, parse } from "node:path";
-import { isOtherTime } from "../../core/fileTimes.ts";
+import { isEarlier } from "../../core/fileTimes.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
 import { listAudioNames } from "../../import/filesInFolder.ts";
@@ -33,21 +34,22 @@ export function tellOfDoubts(placement: StemAssetPlacement): Message[] {
 
 /** Those that are gone while other audio lies in their folder, and those beside which a newer version lies. */
 function findRenamedStems(paths: readonly string[]): Set<string> {
-	const folders = groupBy(paths.filter(isAbsolute), dirname);
-	const renamed = Array.from(folders).flatMap(([folder, stems]) => {
+	const renamed = Array.from(groupBy(paths.filter(isAbsolute), dirname)).flatMap(([folder, stems]) => {
 		const known = new Set(stems.map((path) => basename(path).normalize()));
 		const others = listAudioNames(folder).filter((name) => !known.has(name.normalize()));
-		if (others.length === 0) return [];
 		return stems.filter((path) => {
-			const stem = versionOf(path);
-			const isNewer = (name: string) => {
-				const youngerMs = (versionOf(join(folder, name))?.modifiedMs ?? 0) - (stem?.modifiedMs ?? 0);
-				return youngerMs > 0 && isOtherTime(youngerMs);
-			};
-			return !stem || others.some((name) => nameOfStem(name) === nameOfStem(path) && isNewer(name));
+			const versions = others.filter((name) => nameOfStem(name) === nameOfStem(path));
+			return (
+				versions.some((name) => isNewer(join(folder, name), path)) || (others.length > 0 && !existsSync(path))
+			);
 		});
 	});
 	return new Set(renamed);
+}
+
+function isNewer(path: string, otherPath: string): boolean {
+	const [file, other] = [path, otherPath].map(versionOf);
+	return Boolean(file && other && isEarlier(other.modifiedMs, file.modifiedMs));
 }
 
 /** Without what tells one mix from the next: "Kick_v3", "Kick final", "Kick 20270102". */

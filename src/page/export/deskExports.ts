@@ -1,4 +1,4 @@
-import { buildDeskProject, type DeskProject } from "../../planning/setlist/deskProject.ts";
+import { type DeskCues, type DeskProject, describeCues } from "../../planning/setlist/deskProject.ts";
 import { recall, remember } from "../helpers/storage.ts";
 import { state } from "../store.ts";
 
@@ -23,13 +23,13 @@ export function isCuePointsExportStale(): boolean {
 }
 
 function markDone(kind: DeskExport, exported: DeskProject): void {
-	remember(storageKey(kind), signatureOf(kind, exported));
+	remember(storageKey(kind), signatureOf(kind, exported.songs));
 }
 
 /** Whether the timecodes of the last such export no longer fit. */
 function isStale(kind: DeskExport): boolean {
 	const exported = recall(storageKey(kind));
-	return exported !== null && exported !== signatureOf(kind, buildDeskProject(state.songs));
+	return exported !== null && exported !== signatureOf(kind, state.songs.map(describeCues));
 }
 
 function storageKey(kind: DeskExport): string {
@@ -38,7 +38,7 @@ function storageKey(kind: DeskExport): string {
 }
 
 /** All songs in their places, and where an export has a cue for each section, these too. */
-function signatureOf(kind: DeskExport, { songs }: DeskProject): string {
+function signatureOf(kind: DeskExport, songs: readonly DeskCues[]): string {
 	if (kind === "lightshow") return JSON.stringify(songs.map(({ id, name }) => ({ id, name })));
 	const cues = songs.map(({ id, name, sections }) => ({ id, name, sections }));
 	return JSON.stringify({ frameRate: state.appSettings?.ltcFps, cues });

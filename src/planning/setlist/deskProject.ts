@@ -34,18 +34,24 @@ export function buildDeskProject(songs: readonly SetlistSong[]): DeskProject {
 	return { songs: songs.map(describeSong) };
 }
 
+/** What the timecodes of a desk's cues come from. */
+export type DeskCues = Pick<DeskSong, "id" | "name" | "sections">;
+
+export function describeCues(song: SetlistSong): DeskCues {
+	const sections = sectionsInShow(song).map(({ name, startSeconds }) => ({ name, startSeconds }));
+	return { id: song.id, name: song.name, sections };
+}
+
 function describeSong(song: SetlistSong): DeskSong {
-	const { id, name, durationSeconds, stems } = song;
+	const { durationSeconds, stems } = song;
 	const mixed = new Set(stemsInMix(song));
 	return {
-		id,
-		name,
+		...describeCues(song),
 		durationSeconds,
 		stems: stems.map((stem) => {
 			const unmixed = isTechnicalStemForAnalysis(stem) ? "technical" : "silent";
 			return { path: stem.path, category: mixed.has(stem) ? "song" : unmixed };
 		}),
-		sections: sectionsInShow(song).map(({ name, startSeconds }) => ({ name, startSeconds })),
 		hasOwnTimecode: stems.some(
 			(stem) => isPlayableStem(stem) && !stem.muted && roleInShow(stem, song) === "ltc",
 		),
