@@ -174,10 +174,30 @@ describe("analysis of a file", () => {
 		]);
 	});
 
-	it("tells whether a click of one tempo stays with a file, and the tempo in which another begins", () => {
-		const names = ["click", "minor", "changing", "faster", "faster click", "odd bar", "ending", "noise"];
-		const told = names.map((name) => resultOf(name)?.keepsTempo);
-		expect(told).toEqual([true, true, true, false, false, false, true, undefined]);
+	it("tells whether a click of one tempo stays with a file", () => {
+		const told = ["minor", "changing", "faster", "odd bar", "ending", "noise"].map(
+			(name) => resultOf(name)?.keepsTempo,
+		);
+		expect(told).toEqual([true, true, false, false, true, undefined]);
+	});
+
+	it("tells when a click counts, and the tempo in which it begins", () => {
+		const runsOf = (name: string) => {
+			const { clickBeats, clickAccents } = resultOf(name) ?? {};
+			const runs = [clickBeats, clickAccents] as number[][][];
+			return runs.map((list) => list.map((run) => run.map((value) => Number(value.toFixed(1)))));
+		};
+		expect(runsOf("faster click")).toEqual([
+			[
+				[0, 48, 80],
+				[48.5, 95.7, 104],
+			],
+			[
+				[0, 48, 20],
+				[49.8, 95.3, 25],
+			],
+		]);
+		expect(runsOf("eighths")).toEqual([[[0.5, 29.3, 48]], [[2.3, 28.7, 11]]]);
 		expect(Number(resultOf("faster click")?.tempoBpm)).toBeCloseTo(100, 1);
 	});
 

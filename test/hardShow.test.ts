@@ -79,7 +79,7 @@ function makeSongs(): SetlistSong[] {
 		level: 0.0211,
 		clicks: play(newTape(90, SONG_BEATS / 2), [click], { bpm: 90 }),
 	});
-	opener.stems.push({ id: "own", fileName: "Click.wav", role: "Click", path: opener.clickPath ?? "" });
+	opener.stems.push({ id: "own", fileName: "Click.wav", role: "Click", path: opener.ownClick?.path ?? "" });
 	opener.sectionPause = { "40.0": true };
 	// At -9 LUFS. Its outro is of a longer version, and its files begin with a quarter of a second of silence.
 	const shortened = makeSong("Shortened", {
@@ -91,7 +91,7 @@ function makeSongs(): SetlistSong[] {
 	shortened.sectionLoops = { "30.0": 4 };
 	shortened.sectionCues = { "30.0": "outro" };
 	// The set's own plays in place of a timecode that is muted.
-	const timecode = { id: "ltc", fileName: "LTC.wav", role: "LTC", path: shortened.clickPath ?? "" };
+	const timecode = { id: "ltc", fileName: "LTC.wav", role: "LTC", path: shortened.ownClick?.path ?? "" };
 	shortened.stems.push({ ...timecode, muted: true });
 	const overlapped = makeSong("Overlapped", { bpm: 133.33, sections: { Verse: 0, Coda: 56, End: 60 } });
 	overlapped.sectionLoops = { "25.2": 2, "27.0": 2 };
@@ -153,12 +153,8 @@ test("songs that join or overlap keep their clips, sections, timecode and cues t
 		],
 		"Drums 1": ["8–72 Drums", "72–136 Drums", "136–198.001 Drums"],
 		"Drums 2": ["196–260 Drums"],
-		"Click Audio": ["8–40 Click"],
-		CLICK: [
-			"72–136 CLICK — Shortened: 64",
-			"136–192 CLICK — Overlapped: 56",
-			"196–260 CLICK — *** Encore ***: 64",
-		],
+		"Click Audio": ["8–40 Click", "72–136 Click"],
+		CLICK: ["136–192 CLICK — Overlapped: 56", "196–260 CLICK — *** Encore ***: 64"],
 		// Counts into the first song and the last one, whose name for its verse is heard; nobody speaks of the outros.
 		"Guide +GUIDE": ["4–72 Cues — Opener: 3", "192–260 Cues — *** Encore ***: 4"],
 		// The next song's begins half a second before its audio.
@@ -175,7 +171,6 @@ test("songs that join or overlap keep their clips, sections, timecode and cues t
 
 test("the user is told before and after the export what the band will miss", () => {
 	expect(hints).toEqual([
-		expect.stringContaining("Song “Shortened”: The generated click plays beside the music"),
 		expect.stringContaining("Song “Opener”: The click “Click.wav” ends at 0:21"),
 		expect.stringContaining("Song “*** Encore ***”: “Drums.wav” has more than two channels"),
 	]);

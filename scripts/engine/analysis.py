@@ -7,7 +7,7 @@ from dataclasses import dataclass
 import numpy as np
 
 from .audio import highest_peak, open_audio, read_blocks
-from .clicks import PeakLevels, measure_click
+from .clicks import PeakLevels, even_runs, measure_click, share_on_beats, stays_even
 from .harmony import measure_note_use, measure_notes
 from .loudness import LoudnessMeter, integrated_loudness
 from .rhythm import measure_rhythm, percussive_share
@@ -22,7 +22,10 @@ FULL_MIX_ROLES = ("master", "full mix")
 # A bar looks the same in a picture with a quarter of the rows.
 ROWS_TOGETHER = 4
 # Of the song; what ends earlier may only count in.
-LEAST_OF_CLICK = 0.75
+LEAST_OF_CLICK = 0.5
+# Of the rhythm that lies on the music's own beats; on those of another song's click lies next to nothing.
+LEAST_SHARE = 0.25
+CLICK_TEMPO = ("tempoBpm", "tempoConfidence", "tempoSource")
 
 
 @dataclass
@@ -60,12 +63,19 @@ def analyse_song(results, stems, deep):
     """Adds to the result of each stem what all of them tell together, in bars of the tempo that it was heard at."""
     song = Song(list(stems.values()))
     clicks = [result for result in results.values() if result.get("clickDetected")]
-    if steady := [click for click in clicks if click["keepsTempo"]]:
-        click = max(steady, key=lambda result: result["tempoConfidence"])
-        tempo = {name: click[name] for name in ("tempoBpm", "tempoConfidence", "tempoSource")}
+    tempos = {results[path].get("tempoBpm") for path in stems} - {None}
+    for click in clicks:
+        if not counts_for(click, song, tempos):
+            leave_out(click)
+    keeps_tempo = song.keeps_tempo()
+    if fitting := [click for click in clicks if "tempoBpm" in click]:
+        click = max(fitting, key=lambda result: result["tempoConfidence"])
+        tempo = {name: click[name] for name in CLICK_TEMPO}
         for path in stems:
             results[path] |= tempo
-    about_song = {"keepsTempo": keeps_tempo(song, clicks), **describe_key(song.key())}
+        if lasts(click, song):
+            keeps_tempo = stays_even(click["clickBeats"], click["tempoBpm"], click["clickOffsetSeconds"])
+    about_song = {"keepsTempo": keeps_tempo, **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}
     tempos = {results[path].get("tempoBpm") for path in stems}
@@ -75,13 +85,31 @@ def analyse_song(results, stems, deep):
         results[path] |= tidy(together | in_bars[results[path].get("tempoBpm")])
 
 
-def keeps_tempo(song, clicks):
-    """A click that lasts knows it best."""
-    lasting = LEAST_OF_CLICK * song.duration
-    told = [
-        click["keepsTempo"] for click in clicks if not click["keepsTempo"] or click["lastSoundSeconds"] > lasting
-    ]
-    return all(told) if told else song.keeps_tempo()
+def lasts(click, song):
+    return click["clickBeats"][-1][1] > LEAST_OF_CLICK * song.duration
+
+
+def counts_for(click, song, tempos):
+    """Music may be recorded anew, and the click that lies beside it still be the old one."""
+    if song.onsets is None:
+        return True
+
+    onsets = song.onsets.sum(axis=1)
+
+    def share(beats):
+        return share_on_beats(onsets, song.frames_per_second, beats)
+
+    def evenly(bpm):
+        return [[0, song.duration, song.duration * bpm / 60]]
+
+    beats = click["clickBeats"] if lasts(click, song) else evenly(click["tempoBpm"])
+    return share(beats) > LEAST_SHARE * max((share(evenly(bpm)) for bpm in tempos), default=0)
+
+
+def leave_out(click):
+    click["clickFits"] = False
+    for name in (*CLICK_TEMPO, "clickOffsetSeconds"):
+        del click[name]
 
 
 def tidy(measured):
@@ -126,7 +154,7 @@ def is_click(side):
 def measure_music(sound, role):
     levels, levels_per_second = sound.bands.result(), sound.bands.per_second
     is_click = "click" in role
-    click = measure_click(sound.peaks, levels, levels_per_second)
+    click = measure_click(sound.peaks, levels, levels_per_second, is_named=is_click)
     if click and (is_click or click.is_unmistakable):
         return {
             "tempoBpm": click.bpm,
@@ -134,7 +162,8 @@ def measure_music(sound, role):
             "tempoSource": "click_onset_regression",
             "clickDetected": True,
             "clickOffsetSeconds": click.offset_seconds,
-            "keepsTempo": click.keeps_tempo,
+            "clickBeats": even_runs(click.beats),
+            "clickAccents": even_runs(click.accents),
         }, None
     if any(word in role for word in REFERENCE_ROLES):
         return {}, None

@@ -1,6 +1,6 @@
 """The exact tempo of a metronome track and where its beats lie, from a line through the moments of its pulses."""
 
-from dataclasses import dataclass, replace
+from dataclasses import dataclass
 
 import numpy as np
 
@@ -13,10 +13,20 @@ LONGEST_CLICK_SECONDS = 0.2
 SILENCE = 0.001
 # Enough to hear the tempo in which a click begins.
 FIRST_PULSES = 8
+# Enough to hear which of its pulses lie on a beat.
+FEW_BARS = 32
+# A share of the pulses: the sounds of a click come again and again, words that are spoken between them do not.
+LEAST_OFTEN = 0.05
+EVEN_SECONDS = 0.005
+# By which part the steps of a band vary that plays at one tempo.
+SAME_TEMPO = 0.03
+# How far from a click the generated one may be that takes its place.
+INAUDIBLE_SECONDS = 0.03
 
 
 @dataclass
 class Click:
+    # Of one that changes its tempo for good, the one in which it begins.
     bpm: float
     # The share of the pulses that lie on the line.
     steadiness: float
@@ -24,8 +34,21 @@ class Click:
     is_unmistakable: bool
     # How far its beats lie after those that are counted from the start of the file; before them when negative.
     offset_seconds: float
-    # Otherwise all of this is about the tempo in which it begins.
-    keeps_tempo: bool = True
+    # When it sounds on a beat, and when it does so with the sound that begins a bar.
+    beats: np.ndarray
+    accents: np.ndarray
+
+
+@dataclass
+class Line:
+    """The even steps of a count, in seconds."""
+
+    first: float
+    step: float
+    # The step on which each pulse lies.
+    counts: np.ndarray
+    # Which pulses lie on their step.
+    steady: np.ndarray
 
 
 class PeakLevels:
@@ -62,17 +85,83 @@ class PeakLevels:
         return audible[0] / self.per_second, (audible[-1] + 1) / self.per_second
 
 
-def measure_click(peak_levels, levels, levels_per_second):
-    """None when the pulses are no count."""
-    peaks, peaks_per_second = peak_levels.result(), peak_levels.per_second
-    leaps = find_pulses(peaks, peaks_per_second)
+def measure_click(peak_levels, levels, levels_per_second, is_named=False):
+    """None when the pulses are no count. Only one that is named a click may change its tempo, or speak."""
+    peaks, per_second = peak_levels.result(), peak_levels.per_second
+    longest = round(LONGEST_CLICK_SECONDS * per_second)
+    leaps = find_pulses(peaks, per_second)
     # One that the file's end cuts off sounds like no other.
-    leaps = leaps[leaps < len(peaks) - round(LONGEST_CLICK_SECONDS * peaks_per_second)]
-    click = measure_count(leaps, peak_levels, levels, levels_per_second)
-    if click is None and is_even(leaps):
-        beginning = measure_count(leaps[:FIRST_PULSES], peak_levels, levels, levels_per_second)
-        return beginning and replace(beginning, keeps_tempo=False)
-    return click
+    leaps = leaps[leaps < len(peaks) - longest]
+
+    def listen(leaps):
+        starts = (leaps / per_second * levels_per_second).astype(int)
+        spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
+        return spectra, tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
+
+    pulses = peak_levels.exactly(leaps) / per_second
+    line = fit_line(pulses)
+    if is_named and line is None:
+        line = fit_beginning(pulses)
+    if is_named and line is None and len(leaps) > 0:
+        # With words between the pulses, nothing is even.
+        is_often = comes_often(listen(leaps)[1])
+        leaps, pulses = leaps[is_often], pulses[is_often]
+        line = fit_line(pulses) or fit_beginning(pulses)
+    if line is None:
+        return None
+
+    spectra, sounds = listen(leaps)
+    counted = sounds[: len(line.counts)]
+    is_unmistakable = (
+        len(pulses) >= 16
+        and line.steady.all()
+        and (np.diff(line.counts) == 1).all()
+        and np.median(peaks[leaps + longest]) < 0.01 * peaks.max()
+        and np.isin(spectra.argmax(axis=1), CLICK_BANDS).all()
+        and any(len(here) == 1 for beats in range(3, 8) for _, here, _ in places_apart(counted, line.counts, beats))
+    )
+    parts, place, between = parts_of_beat(counted, line)
+    is_beat = ~np.isin(sounds, between)
+    if len(line.steady) == len(pulses):
+        is_beat &= line.steady | comes_often(sounds)
+    return Click(
+        60 / line.step / parts,
+        float(line.steady.mean()),
+        bool(is_unmistakable),
+        offset_seconds=nearest_to_zero(line.first + place * line.step, parts * line.step),
+        beats=pulses[is_beat],
+        accents=pulses[is_beat][find_accents(sounds[is_beat])],
+    )
+
+
+def fit_line(pulses):
+    """None when the pulses keep no tempo."""
+    if len(pulses) < 4:
+        return None
+    steps = np.diff(pulses) / np.median(np.diff(pulses))
+    # Rests and doubled beats keep their place in the count.
+    counts = np.concatenate([[0], np.cumsum(np.round(2 * steps) / 2)])
+    near = np.ones(len(pulses), bool)
+    # A few that slow down at the end pull at the line, and leave it one after the other.
+    for _ in range(6):
+        step, first = np.polyfit(counts[near], pulses[near], 1)
+        distances = abs(pulses - first - step * counts)
+        near = distances <= max(STEADY_SECONDS, 2 * np.median(distances))
+    steady = distances < STEADY_SECONDS
+    return Line(first, step, counts, steady) if steady.sum() >= max(4, 0.8 * len(pulses)) else None
+
+
+def fit_beginning(pulses):
+    """The even steps in which a click begins that does not keep them. Where it wanders around one tempo, that counts."""
+    if not is_even(pulses):
+        return None
+    _, _, even_steps = even_runs(pulses)[0]
+    line = fit_line(pulses[: max(FIRST_PULSES, even_steps + 1)])
+    steps = np.diff(pulses)
+    usual_step = steps[abs(steps / np.median(steps) - 1) < 0.1].mean()
+    if line and even_steps < 2 * FIRST_PULSES and abs(usual_step / line.step - 1) < SAME_TEMPO:
+        line.step = usual_step
+    return line
 
 
 def is_even(pulses):
@@ -81,42 +170,18 @@ def is_even(pulses):
     return len(steps) > 2 * FIRST_PULSES and np.mean(abs(np.diff(steps)) < 0.1 * steps[1:]) > 0.9
 
 
-def measure_count(leaps, peak_levels, levels, levels_per_second):
-    """None when the pulses keep no tempo."""
-    peaks, peaks_per_second = peak_levels.result(), peak_levels.per_second
-    longest = round(LONGEST_CLICK_SECONDS * peaks_per_second)
-    if len(leaps) < 4:
-        return None
-    pulses = peak_levels.exactly(leaps)
-    steps = np.diff(pulses) / np.median(np.diff(pulses))
-    # Rests and doubled beats keep their place in the count.
-    counts = np.concatenate([[0], np.cumsum(np.round(2 * steps) / 2)])
-    steady = np.ones(len(pulses), bool)
-    for _ in range(3):
-        beat, first = np.polyfit(counts[steady], pulses[steady], 1)
-        steady = np.abs(pulses - first - beat * counts) < STEADY_SECONDS * peaks_per_second
-        if steady.sum() < max(4, 0.8 * len(pulses)):
-            return None
+def comes_often(sounds):
+    return np.bincount(sounds)[sounds] >= max(2, LEAST_OFTEN * len(sounds))
 
-    starts = (leaps / peaks_per_second * levels_per_second).astype(int)
-    spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
-    sounds = tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
-    bpm = 60 * peaks_per_second / beat
-    is_unmistakable = (
-        len(pulses) >= 16
-        and steady.all()
-        and (np.diff(counts) == 1).all()
-        and np.median(peaks[leaps + longest]) < 0.01 * peaks.max()
-        and np.isin(spectra.argmax(axis=1), CLICK_BANDS).all()
-        and any(len(places_apart(sounds, counts, beats)[1]) == 1 for beats in range(3, 8))
-    )
-    parts, place = parts_of_beat(sounds, counts, bpm)
-    return Click(
-        bpm / parts,
-        float(steady.mean()),
-        bool(is_unmistakable),
-        offset_seconds=nearest_to_zero(first + place * beat, parts * beat) / peaks_per_second,
-    )
+
+def find_accents(sounds):
+    """The beats that begin a bar, as far as they have a sound of their own."""
+    times = np.bincount(sounds)
+    accents = np.flatnonzero(times[sounds] < 0.7 * times.max())
+    # Struck by hand, no two beats are the same.
+    beats_between = np.bincount(np.diff(accents), minlength=1)
+    is_regular = beats_between.argmax() > 1 and 2 * beats_between.max() > len(accents) - 1
+    return accents if is_regular else accents[:0]
 
 
 def find_pulses(peaks, per_second):
@@ -130,36 +195,74 @@ def find_pulses(peaks, per_second):
 
 def tell_sounds_apart(heard):
     """Numbers the different sounds, given in decibels by band, in the order in which they are first heard."""
-    known = []
-    sounds = []
-    for sound in heard:
-        alike = [np.sqrt(np.mean((sound - other) ** 2)) < 3 for other in known]
-        if not any(alike):
-            known.append(sound)
-            alike.append(True)
-        sounds.append(alike.index(True))
+    firsts, sounds = [], []
+    for index, sound in enumerate(heard):
+        alike = np.mean((heard[firsts] - sound) ** 2, axis=1) < 3**2
+        if not alike.any():
+            firsts.append(index)
+            alike = np.append(alike, True)
+        sounds.append(alike.argmax())
     return np.array(sounds)
 
 
 def places_apart(sounds, counts, every):
-    """The first of every so many places, the sounds there and the others, if none is in both; else empty sets."""
+    """Each first of every so many places that has sounds of its own, with these and the others."""
     for first in range(every):
         chosen = counts % every == first
         here, elsewhere = set(sounds[chosen]), set(sounds[~chosen])
         if not here & elsewhere:
-            return first, here, elsewhere
-    return 0, set(), set()
+            yield first, here, elsewhere
 
 
-def parts_of_beat(sounds, counts, bpm):
-    """How many pulses make a beat, and the first one on a beat: those in between have one sound of their own."""
+def parts_of_beat(sounds, line):
+    """How many pulses make a beat, the first one on a beat, and the one sound that those in between have."""
+    bpm = 60 / line.step
+    # An odd bar changes the places.
+    breaks = np.flatnonzero(np.diff(line.counts) != 1) + 1
+    stretches = np.split(np.arange(len(sounds)), breaks)
+    stretch = next((stretch for stretch in stretches if len(stretch) >= FIRST_PULSES), max(stretches, key=len))
+    stretch = stretch[:FEW_BARS]
     for parts in (2, 3, 4):
-        place, on_beat, between = places_apart(sounds, counts, parts)
-        if len(between) == 1 and (len(on_beat) > 1 or (parts == 2 and bpm > 140)):
-            return parts, place
-    return (2 if bpm > FASTEST_COUNT_BPM else 1), 0
+        for place, on_beat, between in places_apart(sounds[stretch], np.arange(len(stretch)), parts):
+            if len(between) == 1 and (len(on_beat) > 1 or (parts == 2 and bpm > 140)):
+                return parts, line.counts[stretch[0]] + place, list(between)
+    return (2 if bpm > FASTEST_COUNT_BPM else 1), 0, []
 
 
 def nearest_to_zero(place, step):
     """The same place in the step that begins or ends at 0."""
-    return place - round(place / step) * step
+    return place - np.round(place / step) * step
+
+
+def even_runs(moments):
+    """Each as its first and its last moment, and the number of even steps from one to the other."""
+    runs = []
+    while len(moments) > 0:
+        end = min(2, len(moments))
+        while end < len(moments) and lies_evenly(moments[: end + 1]):
+            end += 1
+        runs.append([round(float(moments[0]), 4), round(float(moments[end - 1]), 4), end - 1])
+        moments = moments[end:]
+    return runs
+
+
+def lies_evenly(moments):
+    return abs(moments - np.linspace(moments[0], moments[-1], len(moments))).max() < EVEN_SECONDS
+
+
+def stays_even(runs, bpm, offset_seconds):
+    """Whether a click of one tempo plays the same to the end."""
+    moments = np.concatenate([np.linspace(first, last, steps + 1) for first, last, steps in runs])
+    return bool(abs(nearest_to_zero(moments - offset_seconds, 60 / bpm)).max() < INAUDIBLE_SECONDS)
+
+
+def share_on_beats(onsets, per_second, runs):
+    """How much of the rhythm comes back with the beats or their parts: next to nothing with those of other music."""
+    onsets = onsets - onsets.mean()
+    together, whole = np.zeros(4, complex), 1e-9
+    for first, last, steps in runs:
+        frames = np.arange(round(first * per_second), min(round(last * per_second), len(onsets)))
+        beats = steps * (frames / per_second - first) / max(last - first, 1e-9)
+        together += [onsets[frames] @ np.exp(2j * np.pi * parts * beats) for parts in range(1, 5)]
+        whole += abs(onsets[frames]).sum()
+    return abs(together).max() / whole

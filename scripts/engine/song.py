@@ -39,6 +39,8 @@ class Song:
         self.duration = max(stem.duration for stem in stems)
         echoes = [stem.echoes for stem in stems if stem.echoes]
         self.frames_per_second = max((per_second for _, per_second in echoes), default=0)
+        onsets = [stem.onsets for stem in stems if stem.onsets is not None]
+        self.onsets = add_up(onsets) if onsets else None
         self.likeness = self_likeness(add_up([values for values, _ in echoes])) if echoes else None
 
     def loudness(self, with_full_mix):
@@ -49,8 +51,7 @@ class Song:
         return measure_key([stem.note_use for stem in self.stems if stem.note_use is not None])
 
     def keeps_tempo(self):
-        onsets = [stem.onsets for stem in self.stems if stem.onsets is not None]
-        return keeps_tempo(add_up(onsets), self.frames_per_second) if onsets else None
+        return None if self.onsets is None else keeps_tempo(self.onsets, self.frames_per_second)
 
     def meter(self, bpm):
         if bpm is None or self.likeness is None:

@@ -245,6 +245,14 @@ export const MESSAGE_TEXTS = {
 		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört, in Vierteln gezählt. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
 		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM, counted in quarters. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",
 	},
+	click_of_other_music: {
+		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. An seiner Stelle spielt der generierte mit {bpm} BPM, dem Tempo der Musik. Den Click neu exportieren oder seine Datei löschen.",
+		en: "The click “{file}” does not fit the music and may belong to an older recording. The generated one plays in its place at {bpm} BPM, the tempo of the music. Export the click again, or delete its file.",
+	},
+	click_leaves_music: {
+		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. Ihn neu exportieren, oder ihn stummschalten: Dann spielt der generierte Click.",
+		en: "The click “{file}” does not fit the music and may belong to an older recording. Export it again, or mute it: the generated click then plays.",
+	},
 	click_loses_music: {
 		de: "Der generierte Click bleibt nicht bei der Musik, weil sie kein festes Tempo hält. Einen eigenen Click als Stem hinzufügen, der dann an seiner Stelle spielt, oder „Click-Track generieren“ ausschalten.",
 		en: "The generated click does not stay with the music, which keeps no single tempo. Add a click of your own as a stem, which then plays in its place, or switch off “Generate click track”.",

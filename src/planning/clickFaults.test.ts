@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { tell } from "../core/messages.ts";
+import { NO_HEARD_CLICK } from "../core/project/songModel.ts";
 import { findClickFaults } from "./clickFaults.ts";
 
 const song = {
@@ -8,9 +9,7 @@ const song = {
 	meter: "4/4",
 	clickOn: true,
 	countInBars: 0,
-	clickOffsetSeconds: null,
-	missedBpm: null,
-	losesClick: false,
+	heardClick: NO_HEARD_CLICK,
 	hasSectionCues: false,
 };
 const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
@@ -31,15 +30,16 @@ test.each([
 	expect(codesOf({ ...song, clickOn: false }, stems)).toEqual(codes.map((code) => `only_${code}`));
 	// Nor does the generated one fit music that changes its tempo.
 	const told = "muted" in own ? ["click_loses_music"] : codes.map((code) => `changing_${code}`);
-	expect(codesOf({ ...song, losesClick: true }, stems)).toEqual(told);
+	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, isLost: true } }, stems)).toEqual(told);
 });
 
 test.each([
-	["on the beats", false, { clickOffsetSeconds: 0.029 }, []],
-	["before them", true, { clickOffsetSeconds: -0.04 }, ["click_beside_music"]],
-	["between them, but no click is made", true, { clickOffsetSeconds: 0.25, clickOn: false }, []],
-	["on every second beat", false, { clickOffsetSeconds: -0.5 }, []],
-])("the band's click lies %s", (_, isBeside, heard, codes) => {
+	["on the beats", false, 0.029, true, []],
+	["before them", true, -0.04, true, ["click_beside_music"]],
+	["between them, but no click is made", true, 0.25, false, []],
+	["on every second beat", false, -0.5, true, []],
+])("the band's click lies %s", (_, isBeside, offsetSeconds, clickOn, codes) => {
+	const heard = { heardClick: { ...NO_HEARD_CLICK, offsetSeconds }, clickOn };
 	expect(codesOf({ ...song, ...heard }, [drums])).toEqual(codes);
 	expect(codesOf({ ...song, ...heard }, [drums, click])).toEqual([]);
 	// Where the song brings its click, the count leads to the files and not to its beats.

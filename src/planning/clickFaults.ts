@@ -1,7 +1,7 @@
 import type { StemRole } from "../analysis/stems/stemRoles.ts";
 import { isReferenceRole } from "../analysis/stems/stemTempoOrder.ts";
 import { type Message, tell } from "../core/messages.ts";
-import type { StemMeasurement } from "../core/project/songModel.ts";
+import type { HeardClick, StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
 
@@ -13,12 +13,7 @@ interface SongWithClick {
 	clickOn: boolean;
 	/** Of the count before its files. */
 	countInBars: number;
-	/** How far the beats of the band's click lie after the song's; null where none was heard. */
-	clickOffsetSeconds: number | null;
-	/** The tempo of the music, where the song's click drifts away from it; else null. */
-	missedBpm: number | null;
-	/** Whether the music leaves a click of any one tempo. */
-	losesClick: boolean;
+	heardClick: HeardClick;
 	/** Whether the user has chosen cues for its sections. */
 	hasSectionCues: boolean;
 }
@@ -30,12 +25,12 @@ interface StemOfSong {
 	/** Of its last sound; 0 where that is not known. */
 	endSeconds: number;
 	/** What the engine measured in it, if anything. */
-	audioAnalysis?: Pick<StemMeasurement, "clickOnOneSide">;
+	audioAnalysis?: Partial<Pick<StemMeasurement, "clickOnOneSide" | "clickFits">>;
 }
 
 /** Many clicks end on purpose, before a free ending. */
 const USUAL_END_BARS = 4;
-const AUDIBLE_OFFSET_SECONDS = 0.03;
+export const AUDIBLE_OFFSET_SECONDS = 0.03;
 
 /**
  * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band
@@ -65,34 +60,37 @@ function findClickForAll({ title }: SongWithClick, stems: readonly StemOfSong[])
 }
 
 function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, clickOn, countInBars, losesClick } = song;
+	const { title, clickOn, countInBars, heardClick } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
 	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : [];
-	const { fileName: file, endSeconds } = ownClick;
+	const { fileName: file, endSeconds, audioAnalysis } = ownClick;
 	const about = { song: title, file };
+	if (audioAnalysis?.clickFits === false) return [tell("click_leaves_music", about)];
 	const time = formatDurationMSS(endSeconds) ?? "";
 	const early = clickOn ? "click_ends_early" : "only_click_ends_early";
 	return [
 		...(countInBars > 0 && isBesideBeats(song) ? [tell("count_in_beside_click", about)] : []),
 		...(endsEarly(ownClick, song, sounding)
-			? [tell(losesClick ? "changing_click_ends_early" : early, { ...about, time })]
+			? [tell(heardClick.isLost ? "changing_click_ends_early" : early, { ...about, time })]
 			: []),
 	];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
-	const { title, bpm, missedBpm: heard } = song;
-	if (song.losesClick) return [tell("click_loses_music", { song: title })];
+	const { title, bpm } = song;
+	const { isLost, missedBpm: heard, strayFile: file } = song.heardClick;
+	if (isLost) return [tell("click_loses_music", { song: title })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
+	if (file) return [tell("click_of_other_music", { song: title, file, bpm })];
 	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
 }
 
 /** Whether the band's click has none of its beats where the files begin. */
-function isBesideBeats({ bpm, clickOffsetSeconds }: SongWithClick): boolean {
+function isBesideBeats({ bpm, heardClick }: SongWithClick): boolean {
 	const beatSeconds = 60 / bpm;
 	// A click may count only every second beat of the song.
-	const beats = (clickOffsetSeconds ?? 0) / beatSeconds;
+	const beats = (heardClick.offsetSeconds ?? 0) / beatSeconds;
 	return Math.abs(beats - Math.round(beats)) * beatSeconds > AUDIBLE_OFFSET_SECONDS;
 }
 

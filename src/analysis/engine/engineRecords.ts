@@ -1,3 +1,5 @@
+import type { EvenRun } from "../../core/project/songModel.ts";
+
 /**
  * What the audio engine answers. The records stand apart from the bridge that makes them, because the page
  * knows no Node module.
@@ -49,10 +51,12 @@ export interface AudioEngineFileResult {
 	clickOffsetSeconds?: number | null;
 	/** The same of music, to half a beat; missing where it is not sure. */
 	beatOffsetSeconds?: number | null;
-	/**
-	 * Whether a click of one tempo stays with it to its end; of music, the answer of all stems together. Missing where it
-	 * is not sure. The tempo of a click that does not keep it is the one in which it begins.
-	 */
+	/** When a click sounds on a beat, and on the first of a bar, if that sounds different. */
+	clickBeats?: EvenRun[] | null;
+	clickAccents?: EvenRun[] | null;
+	/** False for a click beside music that it does not count. */
+	clickFits?: boolean | null;
+	/** Whether a click of one tempo stays with all stems to their end. Missing where that is not sure. */
 	keepsTempo?: boolean | null;
 	/** One channel is a click, beside music. Only looked for in a file that is heard alone. */
 	clickOnOneSide?: boolean | null;

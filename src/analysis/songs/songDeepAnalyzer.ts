@@ -2,7 +2,12 @@ import { groupBy } from "../../core/groupBy.ts";
 import { nowIso } from "../../core/ids.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
-import type { AbleSetOptions, SongModel } from "../../core/project/songModel.ts";
+import {
+	type AbleSetOptions,
+	type HeardClick,
+	NO_HEARD_CLICK,
+	type SongModel,
+} from "../../core/project/songModel.ts";
 import type { SectionFlagMap } from "../../core/sections/sectionFlags.ts";
 import { normalizeDetectedSections } from "../../core/sections/sectionGuard.ts";
 import type { StemDeepAnalysis, StemDeepRow } from "../stems/stemDeepAnalyzer.ts";
@@ -33,11 +38,7 @@ export interface SongDeepRow extends TempoDecision, KeyDecision, MeterDecision, 
 	gapBarsBefore: number | null;
 	countInBars: number;
 	clickOn: boolean;
-	/** Null where the page heard no click. */
-	clickOffsetSeconds: number | null;
-	/** Null where the music keeps the song's tempo, as far as the page knows. */
-	missedBpm: number | null;
-	losesClick: boolean;
+	heardClick: HeardClick;
 	hasSectionCues: boolean;
 	ableSet: AbleSetOptions;
 	sectionLoops: SectionFlagMap<number>;
@@ -100,9 +101,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 		orderIndex,
 		gapBarsBefore: song.placementGapBars ?? null,
 		clickOn: song.click?.enabled !== false,
-		clickOffsetSeconds: song.clickOffsetSeconds ?? null,
-		missedBpm: song.missedBpm ?? null,
-		losesClick: song.losesClick ?? false,
+		heardClick: song.heardClick ?? NO_HEARD_CLICK,
 		hasSectionCues: Object.values(song.sectionCues ?? {}).some(Boolean),
 		countInBars: Math.max(0, Number(song.click?.countIn) || 0),
 		ableSet: { ...song.ableSet },

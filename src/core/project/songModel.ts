@@ -54,11 +54,7 @@ export interface SongModel {
 	keyConfidence?: number;
 	/** What the file names say. */
 	bpmHint?: number | null;
-	clickOffsetSeconds?: number;
-	/** The tempo of the music, where the song's click drifts away from it. */
-	missedBpm?: number | null;
-	/** Whether the music leaves a click of any one tempo. */
-	losesClick?: boolean;
+	heardClick?: HeardClick;
 	/** Who chose `timeSignature`; one that the analysis found may still change. */
 	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */
@@ -81,6 +77,25 @@ export interface SongSection extends SectionRecord {
 	localStartBeat?: number;
 	localEndBeat?: number;
 }
+
+/** What the analysis knows of a song's click beside its music. */
+export interface HeardClick {
+	/** How far the beats of the band's click lie after the song's; null where none was heard. */
+	offsetSeconds: number | null;
+	/** The tempo of the music, where the song's click drifts away from it; else null. */
+	missedBpm: number | null;
+	/** Whether the music leaves a click of any one tempo. */
+	isLost: boolean;
+	/** A click file that came with the song and counts for other music; else null. */
+	strayFile: string | null;
+}
+
+export const NO_HEARD_CLICK: Readonly<HeardClick> = {
+	offsetSeconds: null,
+	missedBpm: null,
+	isLost: false,
+	strayFile: null,
+};
 
 export interface ClickOptions {
 	enabled: boolean;
@@ -136,6 +151,9 @@ export interface StemAssignment {
 	targetFilePath?: string | null;
 }
 
+/** Moments that follow each other evenly: the first and the last, in seconds, and the number of steps between them. */
+export type EvenRun = readonly [first: number, last: number, steps: number];
+
 /** What the audio engine found in a stem, beside loudness and sections. Null means: not measured. */
 export interface StemMeasurement {
 	keyEstimate: string | null;
@@ -153,6 +171,9 @@ export interface StemMeasurement {
 	firstSoundSeconds: number | null;
 	lastSoundSeconds: number | null;
 	clickOnOneSide: boolean | null;
+	clickBeats: EvenRun[] | null;
+	clickAccents: EvenRun[] | null;
+	clickFits: boolean | null;
 	percussiveRatio: number | null;
 }
 
@@ -173,6 +194,9 @@ export function createStemMeasurement(input: RecordInput<StemMeasurement> = {}):
 			firstSoundSeconds: null,
 			lastSoundSeconds: null,
 			clickOnOneSide: null,
+			clickBeats: null,
+			clickAccents: null,
+			clickFits: null,
 			percussiveRatio: null,
 		},
 		input,

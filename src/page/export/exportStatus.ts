@@ -2,8 +2,7 @@ import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
-import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
-import { findMissedTempo, losesClick } from "../../planning/setlist/heardTempo.ts";
+import { findClickFaultsOfSong, heardClickOf } from "../../planning/setlist/clickOfSong.ts";
 import {
 	findStrangeTransition,
 	mayNoLongerFit,
@@ -141,8 +140,8 @@ function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
 
 /** All that a song's faults depend on. */
 function factsAbout(song: SetlistSong, click: ClickOptions): string {
-	const { name, bpm, timeSignature, durationSeconds, clickOffsetSeconds, sectionCues } = song;
-	const ofSong = [name, bpm, timeSignature, durationSeconds, clickOffsetSeconds, sectionCues];
+	const { name, bpm, timeSignature, durationSeconds, sectionCues } = song;
+	const ofSong = [name, bpm, timeSignature, durationSeconds, sectionCues];
 	const ofStems = song.stems.map((stem) => [
 		stem.fileName,
 		stem.path,
@@ -154,7 +153,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.audioAnalysis?.lastSoundSeconds,
 		stem.audioAnalysis?.clickOnOneSide,
 	]);
-	return JSON.stringify([ofSong, ofStems, click, findMissedTempo(song), losesClick(song)]);
+	return JSON.stringify([ofSong, ofStems, click, heardClickOf(song)]);
 }
 
 /** What a song needs before it can have its place in the show, by name. */

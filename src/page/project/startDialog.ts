@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { NewProjectRequest } from "../../main/bridge.ts";
-import { createProjectSettings, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createProjectSettings, filesOfSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { focusWhenShown, icon } from "../helpers/controls.ts";
 import { placeField } from "../helpers/placeField.ts";
@@ -177,8 +177,8 @@ async function createProjectFromModal(setlist: Partial<PageState> = {}): Promise
 
 function openProjectWith(songs: readonly SetlistSong[]): NewProjectRequest["from"] {
 	const { path: projectPath } = state.project;
-	const stemPaths = songs.flatMap(({ stems, clickPath }) => [clickPath, ...stems.map(({ path }) => path)]);
-	return projectPath === null ? null : { projectPath, stemPaths: stemPaths.filter((path) => path != null) };
+	const stemPaths = songs.flatMap(filesOfSong).map(({ path }) => path);
+	return projectPath === null ? null : { projectPath, stemPaths };
 }
 
 /** From the application's settings, for a project that starts from nothing. */

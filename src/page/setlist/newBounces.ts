@@ -1,5 +1,5 @@
 import { isBouncedAnew, takeNewBounces } from "../../planning/setlist/newBounces.ts";
-import type { SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { filesOfSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { mutateSongs } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
@@ -7,7 +7,7 @@ import { readHeaders } from "./stemImport.ts";
 
 /** To be called when stems may have been bounced anew, or be gone: no program tells when that happens. */
 export async function noticeNewBounces(): Promise<void> {
-	const stems = state.songs.flatMap((song) => song.stems).filter(({ path }) => path);
+	const stems = state.songs.flatMap(filesOfSong).filter(({ path }) => path);
 	const paths = stems.map(({ path }) => path);
 	const request = { paths, projectPath: state.project.path };
 	const answer = await gigLoom.lookAtFiles?.(request).catch(() => null);
@@ -29,7 +29,7 @@ export async function noticeNewBounces(): Promise<void> {
 	const isNew = (stem: SetlistStem) =>
 		isBounced(stem) || (stem.fileModifiedMs === undefined && files.has(stem.path));
 	mutateSongs(
-		state.songs.filter((song) => song.stems.some(isNew)),
+		state.songs.filter((song) => filesOfSong(song).some(isNew)),
 		(song) => takeNewBounces(song, files, headers),
 	);
 }

@@ -29,7 +29,7 @@ test("dropped folders bring what is in them, beside single files", async () => {
 
 test("a notice names what does not play; a song without a title has a name in the window's language", async () => {
 	await drop("/Home/Kick.wav", "/Home/CLK.wav", "/Home/Time Code.wav");
-	expect(state.songs).toMatchObject([{ name: "Unknown Song", clickPath: "/Home/CLK.wav" }]);
+	expect(state.songs).toMatchObject([{ name: "Unknown Song", ownClick: { path: "/Home/CLK.wav" } }]);
 	expect(vi.mocked(showNotice).mock.calls).toEqual([
 		[
 			"info",

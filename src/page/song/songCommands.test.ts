@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { createStemMeasurement } from "../../core/project/songModel.ts";
+import { createSetlistSong, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import { state, subscribe, update } from "../store.ts";
 import {
 	activeSong,
@@ -180,38 +181,57 @@ test("without a chosen song nothing changes and nobody is told", () => {
 	expect(told).toBe(0);
 });
 
+const click: SetlistStem = {
+	id: "click",
+	fileName: "Click.wav",
+	path: "/Click.wav",
+	role: "Click",
+	isOwnClick: true,
+	audioAnalysis: createStemMeasurement({ clickBeats: [[0, 180, 300]] }),
+};
+
 test("a song forgets the click that came with it together with the last of its stems", () => {
 	const stem = { fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
 	const clickAfter = (isAdded: boolean) => {
 		mutateActiveSong((song) => {
-			song.clickPath = "/Click.wav";
+			song.ownClick = click;
 			song.stems = [
 				{ ...stem, id: "old" },
 				{ ...stem, id: "other", isAdded },
 			];
 		});
 		removeStem("old");
-		return activeSong()?.clickPath;
+		return activeSong()?.ownClick;
 	};
-	expect([false, true].map(clickAfter)).toEqual(["/Click.wav", null]);
+	expect([false, true].map(clickAfter)).toEqual([click, null]);
 });
 
-test("a click that the analysis took in stays away once it is removed", () => {
+test("the band's own click plays at a tempo that is not quite its own, and stays away once it is removed", () => {
 	const keys = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
-	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click" };
 	mutateActiveSong((song) => {
-		const heard = { bpm: 100, meter: "4/4", losesClick: true };
-		Object.assign(song, { heard, bpmSource: "audio", clickPath: click.path, stems: [keys, click] });
+		Object.assign(song, {
+			bpm: 100,
+			bpmSource: "audio",
+			durationSeconds: 180,
+			stems: [keys],
+			ownClick: click,
+		});
 	});
+	const rolesAt = (bpm: string) => {
+		setBpm(bpm);
+		return activeSong()?.stems.map(({ role }) => role);
+	};
+	expect(["100.3", "100", "101"].map(rolesAt)).toEqual([["Keys", "Click"], ["Keys"], ["Keys", "Click"]]);
 	removeStem("click");
-	expect(activeSong()).toMatchObject({ clickPath: null, stems: [keys] });
+	expect(rolesAt("102")).toEqual(["Keys"]);
+	// The tempo of the song is still heard in it.
 	expect(activeSong()?.analysisStale ?? false).toBe(false);
 });
 
 test("a guide, or the click that came with the song, changes nothing of what was heard", () => {
 	const stem = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
 	const isOutdatedBy = (change: (song: SetlistSong) => void) => {
-		const heard = { bpm: 120, bpmSource: "audio", clickPath: "/Click.wav" } as const;
+		const heard = { bpm: 120, bpmSource: "audio", ownClick: click } as const;
 		const song = createSetlistSong({ ...heard, stems: [stem] });
 		changeHeardStems(song, () => change(song));
 		return song.analysisStale ?? false;
@@ -219,5 +239,5 @@ test("a guide, or the click that came with the song, changes nothing of what was
 	const isOutdatedWith = (role: string) =>
 		isOutdatedBy(({ stems }) => stems.push({ ...stem, id: role, path: `/${role}.wav`, role }));
 	expect(["Guide Vocals", "Click", "Bass"].map(isOutdatedWith)).toEqual([false, false, true]);
-	expect(isOutdatedBy((song) => Object.assign(song, { clickPath: null }))).toBe(true);
+	expect(isOutdatedBy((song) => Object.assign(song, { ownClick: null }))).toBe(true);
 });

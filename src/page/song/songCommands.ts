@@ -3,6 +3,7 @@ import { roundTo } from "../../core/numbers.ts";
 import type { AbleSetOptions, ClickOptions } from "../../core/project/songModel.ts";
 import { ABLESET_COLOR_NAMES } from "../../live-set/ableSetNotation.ts";
 import { heardTempoInShow } from "../../planning/setlist/heardTempo.ts";
+import { settleOwnClick } from "../../planning/setlist/ownClick.ts";
 import { noteGapSet, noteThatItFits } from "../../planning/setlist/setByHand.ts";
 import {
 	changeStems,
@@ -82,6 +83,7 @@ export function chooseTempo(bpm: number | null): void {
 		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
 		noteThatItFits(song, "tempo");
+		settleOwnClick(song);
 	});
 }
 
@@ -91,6 +93,7 @@ export function updateTimeSig(numerator: string, denominator: string): void {
 		song.timeSignature = `${part(numerator)}/${part(denominator)}`;
 		song.timeSignatureSource = "user";
 		if (song.bpmSource === "audio") song.bpm = heardTempoInShow(song) ?? song.bpm;
+		settleOwnClick(song);
 	});
 }
 
@@ -123,16 +126,17 @@ export function removeStem(id: string): void {
 		const removed = song.stems.find((stem) => stem.id === id);
 		changeHeardStems(song, () => {
 			song.stems = song.stems.filter((stem) => stem.id !== id);
+			// The analysis goes on hearing the tempo in it.
+			if (removed?.isOwnClick) song.ownClick = { ...removed, muted: true };
 			if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) forgetFirstStems(song);
 		});
-		// The next analysis would bring it back.
-		if (song.heard?.losesClick && removed?.path === song.clickPath) song.clickPath = null;
 	});
 }
 
 /** Their click and their count tell nothing of those that took their place. */
 function forgetFirstStems(song: SetlistSong): void {
-	song.clickPath = null;
+	song.ownClick = null;
+	song.stems = song.stems.filter(({ isOwnClick }) => !isOwnClick);
 	song.filesCountIn = undefined;
 	for (const stem of song.stems) stem.isAdded = false;
 }

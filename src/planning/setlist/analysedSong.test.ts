@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
+import type { EvenRun } from "../../core/project/songModel.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";
 import { createSetlistSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
@@ -105,21 +106,29 @@ test("music lies beside the click where all stems do whose beats are sure", () =
 	).toBe(0);
 });
 
-test.each([
-	["keeps one tempo", true, true, []],
-	["changes its tempo", false, false, ["Click"]],
-	["only counts in, and the music changes its tempo", true, false, []],
-])("a click that was left out and %s", (_, clickKeeps, musicKeeps, clicks) => {
-	const stem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
-	const song = createSetlistSong({ clickPath: "/Click.wav", stems: [stem] });
-	const results = {
-		"/Drums.wav": { ...drums, keepsTempo: musicKeeps },
-		"/Click.wav": { clickDetected: true, keepsTempo: clickKeeps },
+test("the band's own click joins the stems of a song whose tempo it alone follows", () => {
+	const [stem, click] = ["Drums", "Click"].map((role) => {
+		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role, isOwnClick: role === "Click" };
+	});
+	if (!stem || !click) return expect.fail();
+	const song = createSetlistSong({ ownClick: click, stems: [stem] });
+	const tempo = { tempoBpm: 100, tempoSource: "click_onset_regression", clickDetected: true };
+	const results = (clickBeats: EvenRun[]) => ({
+		"/Drums.wav": { durationSeconds: 60, keepsTempo: clickBeats.length === 1 },
+		"/Click.wav": { ...tempo, clickBeats },
+	});
+	const rolesWith = (...clickBeats: EvenRun[]) => {
+		applySongAnalysis(song, stemsToAnalyse(song), results(clickBeats));
+		return song.stems.map(({ role }) => role);
 	};
-	// The second analysis finds it in the song already.
-	for (let time = 0; time < 2; time += 1) applySongAnalysis(song, stemsToAnalyse(song), results);
-	expect(song.stems.map(({ role }) => role)).toEqual(["Drums", ...clicks]);
-	expect(song.heard).toMatchObject({ isSteady: musicKeeps, losesClick: !musicKeeps });
+	const rising: EvenRun[] = [
+		[0, 30, 50],
+		[30.5, 60, 59],
+	];
+	expect(rolesWith(...rising)).toEqual(["Drums", "Click"]);
+	expect(song.heard).toMatchObject({ bpm: 100, isSteady: false, losesClick: true });
+	// Bounced anew at one tempo, it is needed no more.
+	expect(rolesWith([0, 60, 100])).toEqual(["Drums"]);
 });
 
 test("a song takes no meter that the set does not count", () => {

@@ -8,12 +8,12 @@ import {
 import { DETECTABLE_METERS, getMeter, type MeterWitness } from "../../analysis/songs/songMeter.ts";
 import { countedAsNamed } from "../../analysis/songs/tempoFusion.ts";
 import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
-import { makeId } from "../../core/ids.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
+import { settleOwnClick } from "./ownClick.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";
@@ -55,7 +55,6 @@ export function applySongAnalysis(
 	// The import cannot read how long compressed files are, nor hear that one is a click.
 	changeStems(song, () => {
 		for (const { stem, result } of measured) applyStemMeasurement(stem, result);
-		takeOwnClick(song, measured);
 	});
 	const verdict = aggregateSong(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),
@@ -66,6 +65,7 @@ export function applySongAnalysis(
 	const heardMeter = takeMeter(song, measured, heardBpm);
 	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter, ...hearSteadiness(measured) } : undefined;
 	if (song.heard) takeTempo(song, verdict, song.heard);
+	settleOwnClick(song);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	// A show that was rehearsed with a count keeps it.
 	song.filesCountIn = song.filesCountIn !== false && beginsWithCount(song);
@@ -88,14 +88,6 @@ function takeHints(song: SetlistSong): void {
 	}
 }
 
-/** A generated click keeps one tempo. Where the band's does not, only that one stays with the music. */
-function takeOwnClick({ clickPath, stems }: SetlistSong, measured: readonly MeasuredStem[]): void {
-	if (stems.some(({ path, role }) => path === clickPath || role === "Click")) return;
-	const click = measured.find(({ stem }) => stem.path === clickPath);
-	if (click?.result.keepsTempo === false) stems.push({ ...click.stem, id: makeId("stem") });
-}
-
-/** Clicks come last, and one that only counts in knows less than the music. */
 function hearSteadiness(measured: readonly MeasuredStem[]): Pick<HeardTempo, "isSteady" | "losesClick"> {
 	const keepsTempo = measured.find(({ result }) => typeof result.keepsTempo === "boolean")?.result.keepsTempo;
 	return { isSteady: keepsTempo === true, losesClick: keepsTempo === false };
@@ -103,7 +95,7 @@ function hearSteadiness(measured: readonly MeasuredStem[]): Pick<HeardTempo, "is
 
 /** Of the band's click or, where there is none, of the music if all of it lies beside the song's beats. */
 function offsetOfBeats(measured: readonly MeasuredStem[]): number | undefined {
-	const click = measured.find(({ result }) => result.clickDetected);
+	const click = measured.find(({ result }) => result.clickDetected && result.clickFits !== false);
 	if (click) return click.result.clickOffsetSeconds ?? undefined;
 	const offsets = measured.flatMap(({ result }) => result.beatOffsetSeconds ?? []);
 	return offsets.every((offset) => Math.abs(offset) > SOFT_BEGINNING_SECONDS) ? offsets[0] : undefined;

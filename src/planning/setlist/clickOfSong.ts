@@ -1,18 +1,30 @@
 import type { Message } from "../../core/messages.ts";
-import type { ClickOptions } from "../../core/project/songModel.ts";
+import type { ClickOptions, HeardClick } from "../../core/project/songModel.ts";
 import { findClickFaults } from "../clickFaults.ts";
-import { findMissedTempo, losesClick } from "./heardTempo.ts";
+import { findMissedTempo } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { type SetlistSong, stemSeconds } from "./setlistSong.ts";
 import { isPlayableStem, silentStems } from "./songMix.ts";
+import { analysisIsOutdated } from "./songsToAnalyse.ts";
+
+export function heardClickOf(song: SetlistSong): HeardClick {
+	const { clickOffsetSeconds, heard, ownClick } = song;
+	const isFresh = !analysisIsOutdated(song);
+	return {
+		offsetSeconds: clickOffsetSeconds ?? null,
+		missedBpm: findMissedTempo(song),
+		isLost: isFresh && heard?.losesClick === true,
+		strayFile: (isFresh && ownClick?.audioAnalysis?.clickFits === false && ownClick.fileName) || null,
+	};
+}
 
 /** What will be wrong with a song's click in an export. */
 export function findClickFaultsOfSong(
 	song: SetlistSong,
 	{ enabled: clickOn, countIn }: ClickOptions,
 ): Message[] {
-	const { name: title, timeSignature: meter, clickOffsetSeconds = null, stems } = song;
+	const { name: title, timeSignature: meter, stems } = song;
 	const silent = silentStems(song);
 	const countInBars = Number(countIn);
 	const hasSectionCues = Object.values(song.sectionCues ?? {}).some(Boolean);
@@ -23,9 +35,7 @@ export function findClickFaultsOfSong(
 			meter,
 			clickOn,
 			countInBars,
-			clickOffsetSeconds,
-			missedBpm: findMissedTempo(song),
-			losesClick: losesClick(song),
+			heardClick: heardClickOf(song),
 			hasSectionCues,
 		},
 		stems.filter(isPlayableStem).map((stem) => ({

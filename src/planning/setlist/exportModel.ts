@@ -10,7 +10,7 @@ import {
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { gainOfAutoMix } from "./automaticMix.ts";
-import { findMissedTempo, losesClick } from "./heardTempo.ts";
+import { heardClickOf } from "./clickOfSong.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import {
 	clickInShow,
@@ -82,9 +82,7 @@ function buildSongModel(
 		integratedLufs: song.integratedLufs,
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
-		clickOffsetSeconds: song.clickOffsetSeconds,
-		missedBpm: findMissedTempo(song),
-		losesClick: losesClick(song),
+		heardClick: heardClickOf(song),
 		placementGapBars: song.placementGapBars ?? null,
 		click: clickInShow(song, { hasPrevious, songGapBars }),
 		introCue: hasIntroCue(song),

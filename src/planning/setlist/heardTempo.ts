@@ -76,8 +76,3 @@ function countsDottedQuarters({ bpm, timeSignature }: SetlistSong, heardBpm: num
 	if (!FELT_IN_DOTTED_QUARTERS.includes(timeSignature)) return false;
 	return [2 / 3, 3 / 2].some((count) => Math.abs(heardBpm * count - (bpm ?? 0)) < SAME_TEMPO_BPM);
 }
-
-/** Whether no click of one tempo fits the song, as far as its stems were heard. */
-export function losesClick(song: SetlistSong): boolean {
-	return song.heard?.losesClick === true && !analysisIsOutdated(song);
-}

@@ -49,7 +49,7 @@ test("nothing that leads the band plays, and no song sounds twice", () => {
 		const stems = song?.stems.map(
 			(stem) => `${stem.fileName} ${stem.role}${coveredMixes(song).includes(stem) ? " muted" : ""}`,
 		);
-		return { click: song?.clickPath, stems };
+		return { click: song?.ownClick?.path, stems };
 	};
 	expect(describe(["CLK 8th", "CLK", "Time Code", "Kick", "Bass", "Lead Vox", "Main", "Anna"])).toEqual({
 		click: "/Users/anna/Desktop/Stems/CLK.wav",
@@ -145,7 +145,7 @@ test.each(FINISHED_SONGS.flatMap((naming) => [`${naming}.wav`, `${naming}.mp3`])
 		const songs = importSongs(lengths);
 		expect(songs.map(({ name }) => name).sort()).toEqual(titles.split(", "));
 		const hasClick = /Cli|Kli/.test(naming);
-		expect(songs.filter(({ clickPath }) => clickPath !== null)).toHaveLength(hasClick ? 12 : 0);
+		expect(songs.filter(({ ownClick }) => ownClick)).toHaveLength(hasClick ? 12 : 0);
 	},
 );
 

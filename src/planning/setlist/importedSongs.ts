@@ -39,15 +39,15 @@ export function mapPipelineSongs(
 
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
 	const music = partitionStems(stems).buildable.map(describeStem);
-	const clicks = stems
+	// "Click.wav" counts the beats, "Click 8th.wav" may not.
+	const [click] = stems
 		.filter(({ technicalRole }) => technicalRole === "click")
-		.map(({ filePath }) => filePath);
+		.sort((a, b) => a.filePath.length - b.filePath.length);
 	const fileNames = music.map(({ fileName }) => fileName);
 	const meter = meterInNames(title, fileNames) ?? "";
 	return createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
-		// "Click.wav" counts the beats, "Click 8th.wav" may not.
-		clickPath: clicks.sort((a, b) => a.length - b.length)[0] ?? null,
+		ownClick: click ? { ...describeStem(click), role: "Click", isOwnClick: true } : null,
 		durationSeconds: longestStemSeconds({ stems: music }),
 		...(DETECTABLE_METERS.includes(meter) && { timeSignature: meter }),
 		bpmHint: stems.find(({ detectedBpm }) => detectedBpm)?.detectedBpm ?? null,

@@ -69,3 +69,10 @@ test.each<
 	expect(changed).toMatchObject({ durationSeconds, stems: [file ?? untouched] });
 	expect(changed.analysisStale ?? false).toBe(isOutdated);
 });
+
+test("a new click outdates the analysis also where the set does not play it", () => {
+	const ownClick = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click", ...untouched };
+	const song = createSetlistSong({ durationSeconds: 40, analysisSource: "audio", ownClick });
+	takeNewBounces(song, new Map([["/Click.wav", bounced]]), new Map());
+	expect(song).toMatchObject({ durationSeconds: 40, analysisStale: true, ownClick: bounced });
+});

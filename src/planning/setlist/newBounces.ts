@@ -1,6 +1,12 @@
 import { isOtherTime } from "../../core/fileTimes.ts";
 import type { HeaderMetadata } from "../../import/fileRecords.ts";
-import { changeStems, type SetlistSong, type SetlistStem, type StemFile } from "./setlistSong.ts";
+import {
+	changeStems,
+	filesOfSong,
+	type SetlistSong,
+	type SetlistStem,
+	type StemFile,
+} from "./setlistSong.ts";
 
 /**
  * Whether a stem's file is another one than when it was last looked at. A new mix is often as long as the last, and
@@ -20,7 +26,7 @@ export function takeNewBounces(
 	files: ReadonlyMap<string, StemFile>,
 	headers: ReadonlyMap<string, HeaderMetadata>,
 ): void {
-	const found = song.stems.flatMap((stem) => {
+	const found = filesOfSong(song).flatMap((stem) => {
 		const file = files.get(stem.path);
 		return file ? [{ stem, file }] : [];
 	});

@@ -113,10 +113,20 @@ function isRestorableProject(file: unknown): file is ProjectFile {
 }
 
 function readSong(song: SetlistSong | SongModel): SetlistSong {
-	const fields = "stems" in song ? song : describeModelSong(song);
+	const fields = "stems" in song ? takeOlderClick(song) : describeModelSong(song);
 	// Older files do not tell whose work a song holds, and without a source their meter is what an export hears.
 	const older = { editedByUser: true, timeSignatureSource: undefined };
 	return completeOlderSong(settleSections(createSetlistSong({ ...older, ...fields })));
+}
+
+/** Older files only tell where the band's click lies. */
+function takeOlderClick({
+	clickPath: path,
+	...song
+}: SetlistSong & { clickPath?: string | null }): SetlistSong {
+	if (!path) return song;
+	const ownClick = { id: makeId("stem"), fileName: fileNameOf(path), path, role: "Click", isOwnClick: true };
+	return { ownClick, ...song };
 }
 
 /** What an analysis by this version would have left, without a change to a show that was rehearsed. */

@@ -46,8 +46,8 @@ export interface SetlistSong extends SongOptions {
 	/** Edited sections outlive every analysis. */
 	sectionsUserEdited?: boolean;
 
-	/** The band's own click. The engine hears the tempo in it; the set plays it only where that changes. */
-	clickPath?: string | null;
+	/** The band's own click, as long as the generated one plays the same. The engine hears the tempo in it. */
+	ownClick?: SetlistStem | null;
 	/** How far the beats of the band's click lie after the song's, which begin with the files. */
 	clickOffsetSeconds?: number;
 	/** Whether its files begin with a bar or two of count, as those of bought stems do. Once they did not, it stays so. */
@@ -128,6 +128,8 @@ export interface SetlistStem extends Partial<StemFile> {
 	loudnessLufs?: number;
 	peakDbfs?: number | null;
 	audioAnalysis?: StemMeasurement;
+	/** It makes room for the generated click where that plays the same, until somebody mutes it, or does not. */
+	isOwnClick?: boolean;
 	/** It came later than the song's first stems, and what came with those may tell nothing of it. */
 	isAdded?: boolean;
 }
@@ -180,6 +182,11 @@ export function createSetlistSong(input: Partial<SetlistSong> = {}): SetlistSong
 		editedByUser: false,
 		...input,
 	};
+}
+
+/** Also the click that the set does not play. */
+export function filesOfSong({ stems, ownClick }: Pick<SetlistSong, "stems" | "ownClick">): SetlistStem[] {
+	return ownClick ? [...stems, ownClick] : stems;
 }
 
 /** Undefined for compressed files, whose length only the engine can tell. */

@@ -11,7 +11,7 @@ test("the engine hears the music of a song, first what carries the tempo, and th
 		stem(role),
 	);
 	const others = [stem("FX", "Kick.wav.asd"), { ...stem("Misc"), path: "" }];
-	const heard = stemsToAnalyse({ stems: [...stems, ...others], clickPath: "/stems/Klick 2.wav" });
+	const heard = stemsToAnalyse({ stems: [...stems, ...others], ownClick: stem("Click", "Klick 2.wav") });
 	expect(engineRequestFor(heard)).toEqual({
 		filePaths: ["Drums", "Instrumental", "Bass", "Keys", "Click", "Klick 2"].map(
 			(name) => `/stems/${name}.wav`,

@@ -1,6 +1,5 @@
 import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stems/stemTempoOrder.ts";
 import { extOf, isAnalysisFile, isPlayable } from "../../core/text.ts";
-import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 export interface AnalysisScope {
@@ -32,14 +31,9 @@ export function analysisIsOutdated(song: SetlistSong): boolean {
 }
 
 /** In the order in which the engine should hear them. Clicks come last: they tell the tempo alone. */
-export function stemsToAnalyse({
-	stems,
-	clickPath,
-}: Pick<SetlistSong, "stems" | "clickPath">): SetlistStem[] {
+export function stemsToAnalyse({ stems, ownClick }: Pick<SetlistSong, "stems" | "ownClick">): SetlistStem[] {
 	const clicks = stems.filter(({ path, role }) => path && role === "Click");
-	if (clickPath && !clicks.some(({ path }) => path === clickPath)) {
-		clicks.push({ id: clickPath, fileName: fileNameOf(clickPath), path: clickPath, role: "Click" });
-	}
+	if (ownClick && !clicks.some(({ path }) => path === ownClick.path)) clicks.push(ownClick);
 	return [...orderStemsByTempoRelevance(musicStems(stems)), ...clicks];
 }
 

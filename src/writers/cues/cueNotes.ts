@@ -2,7 +2,7 @@ import { getSongSections } from "../../analysis/songs/songSections.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { type SectionSpan, sectionOption } from "../../core/sections/sectionFlags.ts";
-import { parseTimeSignature } from "../../live-set/timeSignature.ts";
+import { meterPulseGrid, type PulseGrid } from "../../planning/pulseGrid.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
 import { sectionsEndBeat } from "../../planning/songHandover.ts";
 
@@ -12,13 +12,6 @@ export interface CueNote {
 	beat: number;
 	durationBeats: number;
 	velocity: number;
-}
-
-/** What the band feels as the beats of a bar: six eighths are two of them. */
-interface PulseGrid {
-	barBeats: number;
-	pulseBeats: number;
-	pulsesPerBar: number;
 }
 
 interface CueSection {
@@ -104,15 +97,6 @@ function planLeadIn(
 
 function lastNamedBeat(sections: readonly Pick<CueSection, "beat" | "cueId">[]): number | undefined {
 	return sections.findLast(({ cueId }) => cueId)?.beat;
-}
-
-export function meterPulseGrid(meter: string, barBeatsFallback: number): PulseGrid {
-	const signature = parseTimeSignature(meter);
-	const { numerator, denominator } = signature ?? { numerator: barBeatsFallback, denominator: 4 };
-	const isCompound = denominator === 8 && numerator % 3 === 0;
-	const barBeats = (numerator * 4) / denominator;
-	const pulseBeats = isCompound ? 1.5 : 4 / denominator;
-	return { barBeats, pulseBeats, pulsesPerBar: Math.max(1, Math.round(barBeats / pulseBeats)) };
 }
 
 /** Each section lies where its locator stands, and always on a click. */

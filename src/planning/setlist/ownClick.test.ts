@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import { createStemMeasurement, type EvenRun } from "../../core/project/songModel.ts";
+import { settleOwnClick } from "./ownClick.ts";
+import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
+
+const steady: EvenRun[] = [[0, 180, 360]];
+const felt: EvenRun[] = [[0, 180, 240]];
+
+// Three minutes at 120 BPM, unless it says otherwise.
+test.each<
+	[string, boolean, { beats?: EvenRun[]; accents?: EvenRun[]; fits?: false; bpm?: number; in?: string }]
+>([
+	["plays the same", false, { beats: steady, accents: [[0, 180, 90]] }],
+	["counts every second beat", false, { beats: [[0, 180, 180]] }],
+	["counts eighths that all sound alike", false, { beats: [[0, 180, 720]] }],
+	[
+		"rests in a break",
+		false,
+		{
+			beats: [
+				[0, 60, 120],
+				[76, 180, 208],
+			],
+		},
+	],
+	["changes after the end of the song", false, { beats: [...steady, [180.7, 181.6, 1]] }],
+	["only counts in", false, { beats: [[0, 2, 3]], bpm: 100 }],
+	["belongs to other music", false, { beats: steady, fits: false, bpm: 126 }],
+	["counts six eighths in two", false, { beats: felt, in: "6/8" }],
+	["does so at the tempo of its score", true, { beats: felt, in: "6/8", bpm: 80 }],
+	["lies beside a rounded tempo", true, { beats: steady, bpm: 119.9 }],
+	[
+		"has a bar of seven eighths",
+		true,
+		{
+			beats: [
+				[0, 60, 120],
+				[60.25, 180.25, 240],
+			],
+		},
+	],
+	[
+		"has a bar of two quarters",
+		true,
+		{
+			beats: steady,
+			accents: [
+				[0, 60, 30],
+				[61, 179, 59],
+			],
+		},
+	],
+	["counts three quarters", true, { beats: steady, accents: [[0, 180, 120]] }],
+	[
+		"slows down in its last bar",
+		true,
+		{
+			beats: [
+				[0, 176, 352],
+				[176.6, 177.3, 1],
+			],
+		},
+	],
+	["begins between two beats", true, { beats: [[0.25, 179.75, 359]] }],
+])(
+	"a click that %s is played itself: %s",
+	(_, isPlayed, { beats, accents, fits, bpm = 120, in: meter = "4/4" }) => {
+		const heard = { clickBeats: beats, clickAccents: accents, clickFits: fits };
+		const drums: SetlistStem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
+		const click: SetlistStem = { ...drums, id: "click", role: "Click", isOwnClick: true };
+		click.audioAnalysis = createStemMeasurement(heard);
+		const song = createSetlistSong({ bpm, timeSignature: meter, durationSeconds: 180, stems: [drums] });
+		song.ownClick = click;
+		settleOwnClick(song);
+		expect(song).toMatchObject(
+			isPlayed ? { stems: [drums, click], ownClick: null } : { stems: [drums], ownClick: click },
+		);
+		// What the user decides about it holds at every tempo.
+		click.muted = false;
+		song.bpm = isPlayed ? null : 77;
+		settleOwnClick(song);
+		expect(song.stems.includes(click)).toBe(isPlayed);
+	},
+);
