@@ -7,7 +7,7 @@ from dataclasses import dataclass
 import numpy as np
 
 from .audio import highest_peak, open_audio, read_blocks
-from .clicks import PeakLevels, even_runs, measure_click, share_on_beats, stays_even
+from .clicks import PeakLevels, even_runs, measure_click, share_on_beats
 from .harmony import measure_note_use, measure_notes
 from .loudness import LoudnessMeter, integrated_loudness
 from .rhythm import measure_rhythm, percussive_share
@@ -67,15 +67,12 @@ def analyse_song(results, stems, deep):
     for click in clicks:
         if not counts_for(click, song, tempos):
             leave_out(click)
-    keeps_tempo = song.keeps_tempo()
     if fitting := [click for click in clicks if "tempoBpm" in click]:
         click = max(fitting, key=lambda result: result["tempoConfidence"])
         tempo = {name: click[name] for name in CLICK_TEMPO}
         for path in stems:
             results[path] |= tempo
-        if lasts(click, song):
-            keeps_tempo = stays_even(click["clickBeats"], click["tempoBpm"], click["clickOffsetSeconds"])
-    about_song = {"keepsTempo": keeps_tempo, **describe_key(song.key())}
+    about_song = {"keepsTempo": song.keeps_tempo(), **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}
     tempos = {results[path].get("tempoBpm") for path in stems}
@@ -93,7 +90,6 @@ def counts_for(click, song, tempos):
     """Music may be recorded anew, and the click that lies beside it still be the old one."""
     if song.onsets is None:
         return True
-
     onsets = song.onsets.sum(axis=1)
 
     def share(beats):

@@ -20,8 +20,6 @@ LEAST_OFTEN = 0.05
 EVEN_SECONDS = 0.005
 # By which part the steps of a band vary that plays at one tempo.
 SAME_TEMPO = 0.03
-# How far from a click the generated one may be that takes its place.
-INAUDIBLE_SECONDS = 0.03
 
 
 @dataclass
@@ -92,25 +90,23 @@ def measure_click(peak_levels, levels, levels_per_second, is_named=False):
     leaps = find_pulses(peaks, per_second)
     # One that the file's end cuts off sounds like no other.
     leaps = leaps[leaps < len(peaks) - longest]
-
-    def listen(leaps):
-        starts = (leaps / per_second * levels_per_second).astype(int)
-        spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
-        return spectra, tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
-
     pulses = peak_levels.exactly(leaps) / per_second
     line = fit_line(pulses)
-    if is_named and line is None:
-        line = fit_beginning(pulses)
-    if is_named and line is None and len(leaps) > 0:
+    if len(pulses) < 4 or (line is None and not is_named):
+        return None
+
+    starts = (leaps / per_second * levels_per_second).astype(int)
+    spectra = np.array([levels[start : start + 5].mean(axis=0) for start in starts])
+    sounds = tell_sounds_apart(10 * np.log10(spectra + 1e-6 * levels.max()))
+    line = line or fit_beginning(pulses)
+    if line is None:
         # With words between the pulses, nothing is even.
-        is_often = comes_often(listen(leaps)[1])
-        leaps, pulses = leaps[is_often], pulses[is_often]
+        often = comes_often(sounds)
+        leaps, pulses, spectra, sounds = leaps[often], pulses[often], spectra[often], sounds[often]
         line = fit_line(pulses) or fit_beginning(pulses)
     if line is None:
         return None
 
-    spectra, sounds = listen(leaps)
     counted = sounds[: len(line.counts)]
     is_unmistakable = (
         len(pulses) >= 16
@@ -176,7 +172,7 @@ def comes_often(sounds):
 
 def find_accents(sounds):
     """The beats that begin a bar, as far as they have a sound of their own."""
-    times = np.bincount(sounds)
+    times = np.bincount(sounds, minlength=1)
     accents = np.flatnonzero(times[sounds] < 0.7 * times.max())
     # Struck by hand, no two beats are the same.
     beats_between = np.bincount(np.diff(accents), minlength=1)
@@ -248,12 +244,6 @@ def even_runs(moments):
 
 def lies_evenly(moments):
     return abs(moments - np.linspace(moments[0], moments[-1], len(moments))).max() < EVEN_SECONDS
-
-
-def stays_even(runs, bpm, offset_seconds):
-    """Whether a click of one tempo plays the same to the end."""
-    moments = np.concatenate([np.linspace(first, last, steps + 1) for first, last, steps in runs])
-    return bool(abs(nearest_to_zero(moments - offset_seconds, 60 / bpm)).max() < INAUDIBLE_SECONDS)
 
 
 def share_on_beats(onsets, per_second, runs):

@@ -13,7 +13,7 @@ import { replaceSections, sectionsLosingOptions } from "../../core/sections/sect
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
-import { settleOwnClick } from "./ownClick.ts";
+import { keepsBeats, settleOwnClick, tellsBeats } from "./ownClick.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";
@@ -63,8 +63,11 @@ export function applySongAnalysis(
 	song.analysisStale = false;
 	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
 	const heardMeter = takeMeter(song, measured, heardBpm);
-	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter, ...hearSteadiness(measured) } : undefined;
-	if (song.heard) takeTempo(song, verdict, song.heard);
+	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter } : undefined;
+	if (song.heard) {
+		takeTempo(song, verdict, song.heard);
+		Object.assign(song.heard, hearSteadiness(song, measured));
+	}
 	settleOwnClick(song);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	// A show that was rehearsed with a count keeps it.
@@ -88,8 +91,17 @@ function takeHints(song: SetlistSong): void {
 	}
 }
 
-function hearSteadiness(measured: readonly MeasuredStem[]): Pick<HeardTempo, "isSteady" | "losesClick"> {
-	const keepsTempo = measured.find(({ result }) => typeof result.keepsTempo === "boolean")?.result.keepsTempo;
+/** A click that lasts knows it better than the music. */
+function hearSteadiness(
+	song: SetlistSong,
+	measured: readonly MeasuredStem[],
+): Pick<HeardTempo, "isSteady" | "losesClick"> {
+	const results = measured.map(({ result }) => result);
+	const click = results.find((result) => tellsBeats(song, result));
+	const heard = { bpm: heardTempoInShow(song) ?? 0, offsetSeconds: click?.clickOffsetSeconds ?? 0 };
+	const keepsTempo = click
+		? keepsBeats(song, click, heard)
+		: results.find((result) => typeof result.keepsTempo === "boolean")?.keepsTempo;
 	return { isSteady: keepsTempo === true, losesClick: keepsTempo === false };
 }
 

@@ -10,8 +10,8 @@ test.each([
 	["so at double the count", 240, true, null],
 	["at another count, which the analysis missed", 80, true, null],
 	["so in six eighths, by the dotted quarters of its score", 120, true, 180, "6/8"],
-	["at a tapped tempo that is a third of a beat late at its end", 120.11, true, 120.11],
-	["at one that is a tenth of a beat late there", 120.03, true, null],
+	["at a tapped tempo that is a tenth of a second late at its end", 120.07, true, 120.07],
+	["at one that is half as late there", 120.03, true, null],
 	["by hands that keep no tempo", 124, false, null],
 ])("a song is played %s", (_, bpm, isSteady, missedBpm, timeSignature = "4/4") => {
 	const [drums, click] = ["Drums", "Click"].map((role) => {
@@ -25,5 +25,7 @@ test.each([
 		? [tell("click_at_other_tempo", { song: "Neon", bpm: 120, heard: missedBpm })]
 		: [];
 	expect(findClickFaultsOfSong(song, DEFAULT_CLICK)).toEqual(faults);
-	expect(findClickFaultsOfSong({ ...song, stems: [drums, click] }, DEFAULT_CLICK)).toEqual([]);
+	expect(
+		findClickFaultsOfSong({ ...song, stems: [drums, click] }, { ...DEFAULT_CLICK, countIn: "0" }),
+	).toEqual([]);
 });

@@ -46,8 +46,8 @@ export function recallHeardTempo({
 /** The beat may be heard at half or double. */
 export const COUNTS = [1, 0.5, 2];
 
-/** By how much of a beat a click may be late or early at the end of a song. */
-const INAUDIBLE_DRIFT_BEATS = 0.25;
+/** What the band does not hear by the end of a song, and what the analysis may miss by then. */
+const INAUDIBLE_DRIFT_SECONDS = 0.04 + 0.04;
 
 /** Who wants another tempo changes it by a whole BPM. */
 const SAME_TEMPO_BPM = 0.5;
@@ -63,10 +63,10 @@ export function isSameBeat(bpm: number, other: number): boolean {
 export function findMissedTempo(song: SetlistSong): number | null {
 	const { bpm, heard, durationSeconds } = song;
 	const heardBpm = heardTempoInShow(song);
-	if (!heard?.isSteady || analysisIsOutdated(song) || !bpm || !heardBpm) return null;
+	if (analysisIsOutdated(song) || !bpm || !heardBpm) return null;
 	if (countsDottedQuarters(song, heardBpm)) return heardBpm;
-	const driftsFrom = (tempo: number) =>
-		(Math.abs(tempo - bpm) * durationSeconds) / 60 > INAUDIBLE_DRIFT_BEATS;
+	if (!heard?.isSteady) return null;
+	const driftsFrom = (tempo: number) => Math.abs(tempo / bpm - 1) * durationSeconds > INAUDIBLE_DRIFT_SECONDS;
 	const counted = COUNTS.map((count) => roundTo(2, heardBpm * count));
 	return counted.find((tempo) => Math.abs(tempo / bpm - 1) < 0.1 && driftsFrom(tempo)) ?? null;
 }
