@@ -15,6 +15,10 @@ export interface Notice {
 	detail: string | null;
 	/** The notice goes by itself when this no longer holds. */
 	holds?: () => boolean;
+	/** Takes back what the notice tells. */
+	undo?: () => void;
+	/** What can be taken back after it. */
+	earlier?: Notice | null;
 }
 
 /** Where something failed, and what is known of it. */
@@ -39,9 +43,19 @@ export function showNotice(
 	level: NoticeLevel,
 	title: string,
 	message = "",
-	{ detail = null, holds }: Partial<Pick<Notice, "detail" | "holds">> = {},
+	{ detail = null, holds, undo }: Partial<Pick<Notice, "detail" | "holds" | "undo">> = {},
 ): void {
-	draw(level, { title, message, detail, holds });
+	draw(level, { title, message, detail, holds, undo, earlier: undo && shown?.undo ? shown : null });
+}
+
+/** The newest first, as long as nothing else is told. Gives whether there was anything to take back. */
+export function undoNoticed(): boolean {
+	const { undo, earlier } = shown ?? {};
+	if (!undo) return false;
+	hideNotice();
+	if (earlier) draw("info", earlier);
+	undo();
+	return true;
 }
 
 /** Gives whether there was one. */
@@ -97,7 +111,7 @@ export function formatErrorNotice(...[source, error]: GlobalError): Notice {
 }
 
 function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
-	const { title, message, detail } = notice;
+	const { title, message, detail, undo } = notice;
 	const { sign, tone } = LEVELS[level];
 	const toggleDetail = () => draw(level, notice, !detailOpen);
 	bar ??= document.body.appendChild(document.createElement("div"));
@@ -114,6 +128,7 @@ function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
 						</button>`
 						: nothing
 				}
+				${undo ? html`<button class="button" @click=${undoNoticed}>${t("sec.undo")}</button>` : nothing}
 				<button class="button quiet square" aria-label=${t("err.banner.dismiss")} @click=${hideNotice}>
 					${icon("close")}
 				</button>

@@ -11,10 +11,10 @@ import { helpBox } from "./help/helpBox.ts";
 import { endHelp, explain } from "./help/helpMode.ts";
 import { once, watchClicks } from "./helpers/clicks.ts";
 import { icon } from "./helpers/controls.ts";
-import { restoreEntry, watchEntries } from "./helpers/entries.ts";
+import { isTyping, restoreEntry, watchEntries } from "./helpers/entries.ts";
 import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
 import { mainPane } from "./mainPane.ts";
-import { hideNotice } from "./notices.ts";
+import { hideNotice, undoNoticed } from "./notices.ts";
 import { closeStartDialog, startDialog } from "./project/startDialog.ts";
 import { answerQuestion, questionDialog } from "./question.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
@@ -142,6 +142,7 @@ export function bindPage(): void {
 	document.addEventListener("focusin", explain);
 	document.addEventListener("focusin", noteRing);
 	document.addEventListener("keydown", editSections);
+	document.addEventListener("keydown", undoByKey);
 	document.addEventListener("keydown", moveThroughSetlist);
 	document.addEventListener("keydown", ({ key }) => {
 		if (key === "Escape") closeTopmost(state);
@@ -244,6 +245,13 @@ function editSections(event: KeyboardEvent): void {
 	// Otherwise the ring would come to where the last click was.
 	if (target instanceof HTMLElement && target !== ringed) target.blur();
 	if (!repeat) command();
+}
+
+/** Text fields and the sections have an undo of their own. */
+function undoByKey(event: KeyboardEvent): void {
+	const { key, ctrlKey, metaKey, shiftKey, defaultPrevented } = event;
+	const isUndo = (ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === "z";
+	if (isUndo && !defaultPrevented && !isTyping() && undoNoticed()) event.preventDefault();
 }
 
 /** The control that shows the keyboard's ring. A click gives it to text fields alone, but the focus to all. */

@@ -136,7 +136,7 @@ test("what is half typed is stored with the project, and goes on", async (contex
 });
 
 test("no control takes keys and clicks that are not for it", async (context) => {
-	const { page, texts, openTab, readSong } = await openSecondSong(context);
+	const { page, texts, press, openTab, readSong } = await openSecondSong(context);
 	const songs = page.locator(".song-name");
 	const loop = page.getByLabel(`${texts["aset.loop"]}: Refrain`);
 	// Its lines push the tabs away from under the pointer
@@ -171,8 +171,17 @@ test("no control takes keys and clicks that are not for it", async (context) => 
 
 	// The next stem comes to the place of the first
 	await openTab("tab.stems");
-	await page.getByTitle(texts["stems.remove"]).first().dblclick();
-	await expect.poll(() => readSong().stems.map(({ role }) => role), SOON).toEqual(["Keys"]);
+	const removeFirst = page.getByTitle(texts["stems.remove"]).first();
+	const readStems = () => readSong().stems.map(({ role }) => role);
+	await removeFirst.dblclick();
+	await expect.poll(readStems, SOON).toEqual(["Keys"]);
+	await removeFirst.click();
+	await page.keyboard.press("Control+s");
+	await expect.poll(readStems, SOON).toEqual([]);
+	await page.keyboard.press("Control+z");
+	await press("sec.undo");
+	await expect.poll(readStems, SOON).toEqual(["Drums", "Keys"]);
+	expect(await page.locator(".notice").count()).toBe(0);
 });
 
 test("a song stays where it is dropped, also on a row that has just come under the pointer", async (context) => {

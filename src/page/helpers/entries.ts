@@ -33,6 +33,11 @@ function handOver(field: EventTarget): void {
 	field.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
+/** Faders and ticks have a type. */
+export function isTyping(): boolean {
+	return document.activeElement?.matches("input:not([type])") ?? false;
+}
+
 /** Takes back what was typed into a field and not stored yet. Gives whether there was anything. */
 export function restoreEntry(): boolean {
 	const field = document.activeElement;

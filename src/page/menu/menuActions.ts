@@ -2,7 +2,7 @@ import type { MenuAction, MenuChoice } from "../../main/bridge.ts";
 import { openCuePointsExport } from "../export/cuePointsExport.ts";
 import { startExport } from "../export/exportFlow.ts";
 import { openLightshowExportWizard } from "../export/lightshowWizard.ts";
-import { storeEntry } from "../helpers/entries.ts";
+import { isTyping, storeEntry } from "../helpers/entries.ts";
 import { applyLanguage, toggleTheme } from "../helpers/preferences.ts";
 import { startRenaming } from "../helpers/renamableTitle.ts";
 import { showNotice } from "../notices.ts";
@@ -132,11 +132,6 @@ export function handleMenuAction({ action, byKey }: MenuChoice): void {
 
 function isStartDialog(): boolean {
 	return topmostDialog(state) === "start" && !state.newProject.savesAs;
-}
-
-/** Faders and ticks have a type. */
-function isTyping(): boolean {
-	return document.activeElement?.matches("input:not([type])") ?? false;
 }
 
 function focusProjectNameField(): void {

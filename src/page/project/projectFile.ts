@@ -153,6 +153,7 @@ export function isRefusedForNow(): boolean {
 /** Whether another project may take this one's place. If not, the user has been told why. */
 export async function leaveProject(): Promise<boolean> {
 	if (isRefusedForNow()) return false;
+	hideNotice();
 	storeEntry();
 	return (await saveAll(saveChanges)) && !isRefusedForNow();
 }
@@ -164,7 +165,6 @@ export async function saveByHand(): Promise<void> {
 }
 
 async function saveAll(save: () => Promise<boolean>): Promise<boolean> {
-	hideNotice();
 	const isSaved = await save();
 	if (!isSaved) {
 		const message = `${failure} ${t("open.staysOpen")}`;

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { createStemMeasurement } from "../../core/project/songModel.ts";
-import { createSetlistSong, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { state, subscribe, update } from "../store.ts";
 import {
 	activeSong,
@@ -8,7 +7,6 @@ import {
 	clearPlacementOverride,
 	commitKey,
 	mutateActiveSong,
-	removeStem,
 	setAsetColor,
 	setAsetDesc,
 	setAsetTags,
@@ -119,8 +117,8 @@ test("changed stems make a measured analysis outdated, and nothing else", () => 
 	expect(activeSong()?.stems[0]?.role).toBe("Bass");
 	expect(activeSong()?.analysisStale).toBeUndefined();
 	setBpm("120");
-	removeStem("kick");
-	expect(activeSong()).toMatchObject({ stems: [], analysisStale: true });
+	setStemRole("kick", "Drums");
+	expect(activeSong()?.analysisStale).toBe(true);
 });
 
 test("no song is shorter than its stems", () => {
@@ -130,18 +128,6 @@ test("no song is shorter than its stems", () => {
 		return activeSong()?.durationSeconds;
 	});
 	expect(lengths).toEqual([200, 240, 200]);
-});
-
-test("a song follows its stems, unless somebody has made it longer", () => {
-	const stems = [200, 600].map((durationSeconds) => {
-		return { id: String(durationSeconds), fileName: "", path: "", role: "Drums", durationSeconds };
-	});
-	const lengthWithoutLongest = (durationSeconds: number) => {
-		mutateActiveSong((song) => Object.assign(song, { stems, durationSeconds }));
-		removeStem("600");
-		return activeSong()?.durationSeconds;
-	};
-	expect([600, 660].map(lengthWithoutLongest)).toEqual([200, 660]);
 });
 
 test("a song's own gap begins with the project's", () => {
@@ -181,55 +167,9 @@ test("without a chosen song nothing changes and nobody is told", () => {
 	expect(told).toBe(0);
 });
 
-const click: SetlistStem = {
-	id: "click",
-	fileName: "Click.wav",
-	path: "/Click.wav",
-	role: "Click",
-	isOwnClick: true,
-	audioAnalysis: createStemMeasurement({ clickBeats: [[0, 180, 300]] }),
-};
-
-test("a song forgets the click that came with it together with the last of its stems", () => {
-	const stem = { fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
-	const clickAfter = (isAdded: boolean) => {
-		mutateActiveSong((song) => {
-			song.ownClick = click;
-			song.stems = [
-				{ ...stem, id: "old" },
-				{ ...stem, id: "other", isAdded },
-			];
-		});
-		removeStem("old");
-		return activeSong()?.ownClick;
-	};
-	expect([false, true].map(clickAfter)).toEqual([click, null]);
-});
-
-test("the band's own click plays at a tempo that is not quite its own, and stays away once it is removed", () => {
-	const keys = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
-	mutateActiveSong((song) => {
-		Object.assign(song, {
-			bpm: 100,
-			bpmSource: "audio",
-			durationSeconds: 180,
-			stems: [keys],
-			ownClick: click,
-		});
-	});
-	const rolesAt = (bpm: string) => {
-		setBpm(bpm);
-		return activeSong()?.stems.map(({ role }) => role);
-	};
-	expect(["100.3", "100", "101"].map(rolesAt)).toEqual([["Keys", "Click"], ["Keys"], ["Keys", "Click"]]);
-	removeStem("click");
-	expect(rolesAt("102")).toEqual(["Keys"]);
-	// The tempo of the song is still heard in it.
-	expect(activeSong()?.analysisStale ?? false).toBe(false);
-});
-
 test("a guide, or the click that came with the song, changes nothing of what was heard", () => {
 	const stem = { id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" };
+	const click = { ...stem, id: "click", path: "/Click.wav", role: "Click" };
 	const isOutdatedBy = (change: (song: SetlistSong) => void) => {
 		const heard = { bpm: 120, bpmSource: "audio", ownClick: click } as const;
 		const song = createSetlistSong({ ...heard, stems: [stem] });

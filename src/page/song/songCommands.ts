@@ -13,12 +13,7 @@ import {
 	setSongKey,
 } from "../../planning/setlist/setlistSong.ts";
 import { silentStems } from "../../planning/setlist/songMix.ts";
-import {
-	engineRequestFor,
-	musicStems,
-	songIsAnalyzed,
-	stemsToAnalyse,
-} from "../../planning/setlist/songsToAnalyse.ts";
+import { songIsAnalyzed, stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
 import { emit, state, update } from "../store.ts";
@@ -121,26 +116,6 @@ export function setStemRole(id: string, role: string): void {
 	});
 }
 
-export function removeStem(id: string): void {
-	mutateActiveSong((song) => {
-		const removed = song.stems.find((stem) => stem.id === id);
-		changeHeardStems(song, () => {
-			song.stems = song.stems.filter((stem) => stem.id !== id);
-			// The analysis goes on hearing the tempo in it.
-			if (removed?.isOwnClick) song.ownClick = { ...removed, muted: true };
-			if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) forgetFirstStems(song);
-		});
-	});
-}
-
-/** Their click and their count tell nothing of those that took their place. */
-function forgetFirstStems(song: SetlistSong): void {
-	song.ownClick = null;
-	song.stems = song.stems.filter(({ isOwnClick }) => !isOwnClick);
-	song.filesCountIn = undefined;
-	for (const stem of song.stems) stem.isAdded = false;
-}
-
 /** The automatic mix leaves the level alone from now on. */
 export function setStemVolume(id: string, volumeDb: number): void {
 	mutateActiveSong((song) => {
@@ -168,10 +143,15 @@ export function toggleStemMute(id: string): void {
 
 /** The analysis is outdated once it would hear something else: no guide, nor the click that came with the song. */
 export function changeHeardStems(song: SetlistSong, change: () => void): void {
-	const describeHeard = () => JSON.stringify(engineRequestFor(stemsToAnalyse(song)));
-	const before = describeHeard();
+	const before = describeHeard(song);
 	changeStems(song, change);
-	if (describeHeard() !== before) markAnalysisStale(song);
+	if (describeHeard(song) !== before) markAnalysisStale(song);
+}
+
+/** What an analysis would hear. */
+export function describeHeard(song: SetlistSong): string {
+	const heard = stemsToAnalyse(song);
+	return JSON.stringify(heard.map(({ path, role, fileModifiedMs }) => [path, role, fileModifiedMs]));
 }
 
 export function markAnalysisStale(song: SetlistSong): void {

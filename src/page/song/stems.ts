@@ -6,7 +6,8 @@ import { icon, onEntry, picker, selectWhole } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
 import { getLang, t } from "../texts/texts.ts";
 import { addStems } from "./addStems.ts";
-import { removeStem, setDuration, setStemRole } from "./songCommands.ts";
+import { removeStem } from "./removeStem.ts";
+import { setDuration, setStemRole } from "./songCommands.ts";
 import { channelLabel, stemColor } from "./songTexts.ts";
 import { roleName, roleOptions } from "./songVocabulary.ts";
 
