@@ -145,6 +145,18 @@ test.each([
 	expect(showNotice).toHaveBeenCalledExactlyOnceWith("info", expect.any(String), message);
 });
 
+test("a project that was taken for a folder of music is called one", async () => {
+	gigLoom.listFolderEntries = async () =>
+		filePathsToImportEntries(["/Shows/Tour/GigLoom"]).map((entry) => ({
+			...entry,
+			isAudio: false,
+			isDirectory: true,
+		}));
+	await drop("/Shows/Tour");
+	const advice = expect.stringContaining("Open Project…");
+	expect(showNotice).toHaveBeenCalledExactlyOnceWith("info", expect.any(String), advice);
+});
+
 test("the project stays while songs are read into it", async () => {
 	let isKept = false;
 	gigLoom.analyzeAudioHeadersFast = async () => {

@@ -126,7 +126,7 @@ async function addSongs(
 	});
 	const packed = [...findPackedArchives(found), ...notTaken.packed];
 	const silent = describeSilentFiles(imported, incomingSongs, { ...notTaken, packed });
-	if (action === "none") return explainNoSongs(silent, notTaken.broken.length > 0);
+	if (action === "none") return explainNoSongs(found, silent, notTaken.broken.length > 0);
 	update({ ...setlist, activeSongId: action === "append" ? activeSongId : null });
 	if (action === "append") showLastSong();
 	if (silent.files.length > 0) showSilentFiles("info", silent.title, silent);
@@ -141,15 +141,20 @@ function showSilentFiles(level: NoticeLevel, title: string, { message, files }: 
 	showNotice(level, title, message, { detail: files.join("\n") });
 }
 
-function explainNoSongs(silent: SilentFiles, hasFailed: boolean): void {
+function explainNoSongs(found: readonly FolderEntry[], silent: SilentFiles, hasFailed: boolean): void {
 	const title = t("import.noSongs.title");
 	if (hasFailed) showSilentFiles("error", t("import.failed"), silent);
 	else if (silent.files.length > 0) showSilentFiles("info", title, silent);
+	else if (found.some(isProjectsOwn)) showNotice("info", title, t("import.noSongs.project"));
 	else {
 		// To a program without permission, macOS shows folders as empty.
 		const hint = isMac() ? ` ${t("import.noSongs.mac")}` : "";
 		showNotice("info", title, t("import.noSongs.body") + hint);
 	}
+}
+
+function isProjectsOwn({ name, isDirectory }: FolderEntry): boolean {
+	return isDirectory && name === "GigLoom";
 }
 
 /** Without headers there are still songs, whose length is not known. */

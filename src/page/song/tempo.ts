@@ -18,12 +18,6 @@ const NUDGES = [
 ] as const;
 
 export function tabBpm(song: SetlistSong): TemplateResult {
-	const sections = sectionsInShow(song);
-	const n = sections.length;
-	const names = sections.map(({ name }) => name).join(" · ");
-	const list = song.sectionsUserEdited
-		? `${t("sec.count", { n })}: ${names}`
-		: t("bpm.sectionsDetected", { n, names });
 	return html`
 		<div class="body">
 			<h2 class="heading">${t("bpm.tempoMeter")}</h2>
@@ -49,8 +43,20 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 				</button>
 			</div>
 			${confidenceRow(song)}
-			${n > 0 ? html`<p class="note">${list}</p>` : nothing}
+			${sectionNames(song)}
 		</div>
+	`;
+}
+
+function sectionNames(song: SetlistSong): TemplateResult | typeof nothing {
+	const sections = sectionsInShow(song);
+	if (sections.length === 0) return nothing;
+	const n = sections.length;
+	const names = sections.map(({ name }) => name).join(" · ");
+	return html`
+		<p class="note">
+			${song.sectionsUserEdited ? `${t("sec.count", { n })}: ${names}` : t("bpm.sectionsDetected", { n, names })}
+		</p>
 	`;
 }
 

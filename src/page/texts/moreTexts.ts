@@ -46,7 +46,8 @@ export const MORE_TEXTS = {
 		"reveal.failed": "The system opened nothing",
 		"import.noSongs.title": "No songs found",
 		"import.noSongs.body":
-			"If this is a GigLoom project, open it with File → “Open Project…”. If not, there is no music among these files: GigLoom reads WAV, AIFF, FLAC, MP3 and more.",
+			"There is no music among these files. GigLoom reads WAV, AIFF, FLAC, MP3 and more.",
+		"import.noSongs.project": "This is a GigLoom project. Open it with File → “Open Project…”.",
 		"import.noSongs.mac":
 			"If there should be some, macOS may be keeping it back: see System Settings → Privacy & Security → Files & Folders.",
 		"import.noTitle": "Unknown Song",
@@ -197,7 +198,8 @@ export const MORE_TEXTS = {
 		"reveal.failed": "Das System hat nichts geöffnet",
 		"import.noSongs.title": "Keine Songs gefunden",
 		"import.noSongs.body":
-			"Ist das ein GigLoom-Projekt, dann öffne es mit Datei → „Projekt öffnen…“. Sonst ist unter diesen Dateien keine Musik: GigLoom liest WAV, AIFF, FLAC, MP3 und weitere.",
+			"Unter diesen Dateien ist keine Musik. GigLoom liest WAV, AIFF, FLAC, MP3 und weitere.",
+		"import.noSongs.project": "Das ist ein GigLoom-Projekt. Öffne es mit Datei → „Projekt öffnen…“.",
 		"import.noSongs.mac":
 			"Wenn doch welche da ist, hält macOS sie vielleicht zurück: siehe Systemeinstellungen → Datenschutz & Sicherheit → Dateien & Ordner.",
 		"import.noTitle": "Unbekannter Song",

@@ -47,17 +47,18 @@ const SONGS = [
 	createSetlistSong({ id: "slot" }),
 	createSetlistSong({ id: "guide", stems: [stem("Guide Vocals")] }),
 	createSetlistSong({ id: "memo", stems: [stem("Full Mix", "Demo.m4a")] }),
+	createSetlistSong({ id: "damaged", stems: [{ ...stem("Full Mix"), durationSeconds: 0 }] }),
 ];
 
 test.each<[string, AnalysisScope, string[]]>([
-	["all songs", {}, ["measured", "guessed", "outdated", "by hand", "slot", "guide", "memo"]],
+	["all songs", {}, ["measured", "guessed", "outdated", "by hand", "slot", "guide", "memo", "damaged"]],
 	["new songs and new stems", { onlyUnanalyzed: true }, ["guessed", "outdated"]],
 	[
 		"songs that were not reached",
 		{ onlyUnheard: true },
-		["guessed", "outdated", "by hand", "slot", "guide", "memo"],
+		["guessed", "outdated", "by hand", "slot", "guide", "memo", "damaged"],
 	],
-	["chosen songs", { songIds: ["guide", "memo", "measured"] }, ["measured"]],
+	["chosen songs", { songIds: ["guide", "memo", "damaged", "measured"] }, ["measured"]],
 ])("%s are analysed", (_, scope, ids) => {
 	expect(songsToAnalyse(SONGS, scope).map(({ id }) => id)).toEqual(ids);
 });

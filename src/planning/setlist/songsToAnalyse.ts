@@ -51,9 +51,11 @@ export function isTechnicalStemForAnalysis({ fileName, path, role }: SetlistStem
 	return isReferenceRole(role) || isAnalysisFile(fileName || path);
 }
 
-/** In a format that the set cannot play, there is nothing to be heard either. */
+/** In a damaged file, or a format that the set cannot play, there is nothing to be heard either. */
 export function songHasAnalyzableStems({ stems }: Pick<SetlistSong, "stems">): boolean {
-	return musicStems(stems).some(({ path }) => isPlayable(extOf(path)));
+	return musicStems(stems).some(
+		({ path, durationSeconds }) => isPlayable(extOf(path)) && durationSeconds !== 0,
+	);
 }
 
 /** A tempo that was only read in a file name does not count. */
