@@ -137,4 +137,6 @@ function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
 		`,
 		bar,
 	);
+	// For the style sheet: what the notice would cover gives way.
+	document.body.style.setProperty("--notice", `${bar.firstElementChild?.clientHeight}px`);
 }

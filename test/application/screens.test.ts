@@ -1,7 +1,10 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
+import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createMusiciansHome, openGigLoom, saveProject } from "./musician.ts";
+import { click, rockBeat } from "../makeAudio.ts";
+import { createMusiciansHome, openGigLoom, record, saveProject } from "./musician.ts";
+import { dropOnSetlist } from "./startApplication.ts";
 
 const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
@@ -43,4 +46,22 @@ test("no screen shuts out somebody who listens to it or sees little", async (con
 		await page.getByRole("button", { name: texts["detail.close"] }).click();
 	}
 	expect(barriers).toEqual([]);
+});
+
+test("no notice is so long that it covers a button of what opens beside it", async (context) => {
+	const home = createMusiciansHome(context);
+	const project = saveProject(home);
+	const { page, texts, ...gigLoom } = await openGigLoom(context, home, "de");
+	await page.setViewportSize({ width: 1100, height: 700 });
+	await gigLoom.press("btn.openProject");
+	await gigLoom.chooseFolder(project);
+	record(join(home, "Stems"), 120, { Click: click, "Full Mix": rockBeat });
+	for (const name of ["Packed.zip", "../Torn.zip"]) writeFileSync(join(home, "Stems", name), "PK");
+	await dropOnSetlist(page, [join(home, "Stems"), join(home, "Torn.zip")]);
+	await page.getByText(texts["import.packed"]).waitFor();
+	await page.locator(".status").click();
+	await page.locator("#export-status").getByText(texts["status.critical"]).last().click();
+	await page.keyboard.press("Control+,");
+	await page.locator(".settings footer .button").click();
+	expect(await page.locator(".notice").count()).toBe(1);
 });
