@@ -223,7 +223,7 @@ const SECTION_KEYS: ReadonlyMap<string, () => void> = new Map([
 	["N", addAtPlayhead],
 	[" ", togglePlay],
 ]);
-/** With Ctrl or Cmd, also while a name is typed. Capital letters are those with Shift. */
+/** With Ctrl or Cmd, also while a name is typed. */
 const SECTION_SHORTCUTS: ReadonlyMap<string, () => unknown> = new Map([
 	["r", focusSectionName],
 	["R", focusSectionName],
@@ -233,13 +233,11 @@ const SECTION_SHORTCUTS: ReadonlyMap<string, () => unknown> = new Map([
 
 function editSections(event: KeyboardEvent): void {
 	if (!songInSectionsEditor(state)) return;
-	const { key, target, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+	const { key, target, ctrlKey, metaKey, altKey, repeat } = event;
 	const isShortcut = ctrlKey || metaKey;
 	const isTaken = target === ringed && (key === " " || isTypingTarget(target));
 	if (!isShortcut && (altKey || isTaken)) return;
-	// With Cmd, a Mac names small letters also for Shift, and Caps Lock swaps them.
-	const letter = shiftKey ? key.toUpperCase() : key.toLowerCase();
-	const command = isShortcut ? SECTION_SHORTCUTS.get(letter) : SECTION_KEYS.get(key);
+	const command = isShortcut ? SECTION_SHORTCUTS.get(letterOf(event)) : SECTION_KEYS.get(key);
 	if (!command) return;
 	event.preventDefault();
 	// Otherwise the ring would come to where the last click was.
@@ -249,9 +247,13 @@ function editSections(event: KeyboardEvent): void {
 
 /** Text fields and the sections have an undo of their own. */
 function undoByKey(event: KeyboardEvent): void {
-	const { key, ctrlKey, metaKey, shiftKey, defaultPrevented } = event;
-	const isUndo = (ctrlKey || metaKey) && !shiftKey && key.toLowerCase() === "z";
-	if (isUndo && !defaultPrevented && !isTyping() && undoNoticed()) event.preventDefault();
+	const isUndo = (event.ctrlKey || event.metaKey) && letterOf(event) === "z";
+	if (isUndo && !event.defaultPrevented && !isTyping() && undoNoticed()) event.preventDefault();
+}
+
+/** A capital one with Shift, also where a Mac names the small one for Cmd, or Caps Lock swaps them. */
+function letterOf({ key, shiftKey }: KeyboardEvent): string {
+	return shiftKey ? key.toUpperCase() : key.toLowerCase();
 }
 
 /** The control that shows the keyboard's ring. A click gives it to text fields alone, but the focus to all. */

@@ -93,7 +93,7 @@ function textRow(
 
 function sectionRows(song: SetlistSong): TemplateResult {
 	const sections = sectionsInShow(song);
-	if (sections.length === 0) return html`<p class="soft">${t("aset.noSections")}</p>`;
+	if (sections.length === 0) return html`<p class="soft">${t("click.noSections")}</p>`;
 	const isLocked = !hasSectionLocators(song);
 	const nameFor = (option: string, index: number) => `${option}: ${sections[index]?.name}`;
 	const flag = (name: "sectionQuickJump" | "sectionPause", index: number, label: string, title: string) => {

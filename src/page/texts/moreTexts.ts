@@ -88,7 +88,8 @@ export const MORE_TEXTS = {
 		"settings.notSaved": "The settings could not be stored",
 		"import.failed": "Nothing was imported",
 		"open.failed": "Project not opened",
-		"open.unreadable": "There is no GigLoom project in this place, or its file cannot be read.",
+		"open.unreadable":
+			"There is no GigLoom project in this place, or its file cannot be read. A folder of music goes on the setlist of a new project.",
 		"open.noFolder": "“{name}” has no folder yet",
 		"open.choosePlace": "Its file was not in a project folder. Choose a location, and it gets one there.",
 		"open.notSaved": "“{name}” is not saved",
@@ -240,7 +241,8 @@ export const MORE_TEXTS = {
 		"settings.notSaved": "Die Einstellungen ließen sich nicht speichern",
 		"import.failed": "Es wurde nichts importiert",
 		"open.failed": "Projekt nicht geöffnet",
-		"open.unreadable": "Hier liegt kein GigLoom-Projekt, oder seine Datei ist nicht lesbar.",
+		"open.unreadable":
+			"Hier liegt kein GigLoom-Projekt, oder seine Datei ist nicht lesbar. Ein Ordner mit Musik gehört auf die Setlist eines neuen Projekts.",
 		"open.noFolder": "„{name}“ hat noch keinen Ordner",
 		"open.choosePlace":
 			"Die Datei lag in keinem Projektordner. Wähle einen Speicherort, dann bekommt das Projekt dort einen.",
