@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { showNotice } from "../notices.ts";
 import { answerQuestion } from "../question.ts";
 import { renameSong } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
@@ -13,6 +14,8 @@ import {
 	removeSong,
 	selectSong,
 } from "./setlistCommands.ts";
+
+vi.mock("../notices.ts", () => ({ showNotice: vi.fn() }));
 
 beforeEach(() => {
 	const songs = ["A", "B", "C", "D"].map((id) => createSetlistSong({ id, name: id }));
@@ -63,10 +66,14 @@ test("choosing the chosen song, or deleting it, leads back to the project", () =
 	expect([order(), state.activeSongId, state.phase]).toEqual(["CD", null, "ready"]);
 });
 
-test("a song with the user's work is removed only when the user wants it", async () => {
+test("a song with the user's work is removed only when the user wants it, and others come back", async () => {
 	const [untouched, edited] = state.songs;
 	if (!untouched || !edited) throw new Error("There are no songs.");
 	await removeSong(untouched);
+	expect(order()).toBe("BCD");
+	vi.mocked(showNotice).mock.lastCall?.[3]?.undo?.();
+	expect(order()).toBe("ABCD");
+	deleteSong("A");
 	renameSong(edited, "B");
 	for (const [answer, left] of [
 		[false, "BCD"],

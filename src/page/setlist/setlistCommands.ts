@@ -1,5 +1,6 @@
 import { clamp } from "../../core/clamp.ts";
 import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { showNotice } from "../notices.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
 import { ask } from "../question.ts";
 import { mutateSongs } from "../song/songCommands.ts";
@@ -40,12 +41,19 @@ function moveTo(id: string | null, index: number): void {
 	}
 }
 
-/** Gives whether the song has gone. */
-export async function removeSong({ id, name, editedByUser }: SetlistSong): Promise<boolean> {
-	const isWanted =
-		!editedByUser || (await ask(t("song.remove.title", { name }), t("song.remove.text"), t("song.remove")));
-	if (isWanted) deleteSong(id);
-	return isWanted;
+/** Asks before work is lost; all else comes back with one more click. Gives whether the song has gone. */
+export async function removeSong(song: SetlistSong): Promise<boolean> {
+	const { id, name, editedByUser } = song;
+	if (editedByUser) {
+		const isWanted = await ask(t("song.remove.title", { name }), t("song.remove.text"), t("song.remove"));
+		if (isWanted) deleteSong(id);
+		return isWanted;
+	}
+	const index = state.songs.indexOf(song);
+	deleteSong(id);
+	const undo = () => update({ songs: state.songs.toSpliced(index, 0, song) });
+	showNotice("info", t("song.removed"), name, { undo, holds: () => state.phase === "ready" });
+	return true;
 }
 
 export function deleteSong(id: string): void {

@@ -26,6 +26,7 @@ export const MORE_TEXTS = {
 		"place.hint.gapAbleSet":
 			"Gap of {t} · NO STOP marker — AbleSet goes straight on with this song, unless you tell it to stop.",
 		"place.hint.countIn": "But its count-in of {t} comes first; for no break, set it to 0 in “{tab}”.",
+		"song.removed": "Song removed",
 		"song.remove.title": "Remove “{name}”?",
 		"song.remove.text": "What you have set for this song goes with it. Its audio files stay where they are.",
 		"question.cancel": "Cancel",
@@ -178,6 +179,7 @@ export const MORE_TEXTS = {
 		"place.hint.gapAbleSet":
 			"Abstand {t} · KEIN STOP-Marker — AbleSet fährt gleich mit diesem Song fort, wenn du es nicht anhalten lässt.",
 		"place.hint.countIn": "Vorher kommt aber sein Vorzähler ({t}). Ohne Pause: in „{tab}“ auf 0 stellen.",
+		"song.removed": "Song entfernt",
 		"song.remove.title": "„{name}“ entfernen?",
 		"song.remove.text":
 			"Was du für diesen Song eingestellt hast, geht damit verloren. Seine Audiodateien bleiben, wo sie sind.",
