@@ -44,9 +44,10 @@ test("stems that were bounced anew, shorter, faster or swapped, are noticed and 
 	await page.keyboard.press("Escape");
 	const tempos = page.locator(".song-tempo");
 	expect(await tempos.allInnerTexts()).toEqual(["100", "120"]);
+	// They are heard at once while the master is being mixed.
+	const drumsAreLoaded = page.waitForRequest(/media.*Drums/);
 	await gigLoom.openSong("Feuer", "tab.sections");
 	await gigLoom.press("sec.add");
-	const drumsAreLoaded = page.waitForRequest(/media.*Drums/);
 	await page.getByLabel("Stem", { exact: true }).selectOption("Drums");
 	const oldDrums = (await drumsAreLoaded).url();
 
