@@ -95,7 +95,7 @@ function bounceAgain(path: string): void {
 
 test.each<[string, boolean, string[], (source: string, copy: string) => void]>([
 	["is used again", true, [], () => {}],
-	["is used again when only times have changed", true, [], (...files) => files.map(moveTime)],
+	["is used again when only times have changed", true, [], (source, copy) => [copy, source].map(moveTime)],
 	["stays as it is after a new version of its source", false, [], bounceAgain],
 	[
 		"stays as it is when somebody has changed it",
