@@ -238,6 +238,16 @@ describe("analysis of a file", () => {
 		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3 / 2, 1);
 	});
 
+	it("leaves out a click that counts for other music", async () => {
+		const results = await hear([
+			["minor", "master"],
+			["click", "click"],
+		]);
+		expect(results.get("click")).toMatchObject({ clickDetected: true, clickFits: false });
+		expect(results.get("click")).not.toHaveProperty("tempoBpm");
+		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3, 1);
+	});
+
 	it("finds the bars where the music changes", () => {
 		expect(barsOf(resultOf("changing"), 2)).toEqual([0, 8, 20, 28]);
 		expect(resultOf("changing")).toMatchObject({ sections: [{}, {}, {}, { endSeconds: 76 }] });

@@ -4,7 +4,7 @@ from dataclasses import dataclass
 
 import numpy as np
 
-FASTEST_COUNT_BPM = 210
+SLOWEST_COUNT_BPM, FASTEST_COUNT_BPM = 40, 210
 STEADY_SECONDS = 0.008
 # From 500 Hz to 5 kHz, where a click cuts through the music; drums lie below, hi-hats above.
 CLICK_BANDS = range(16, 34)
@@ -218,7 +218,7 @@ def parts_of_beat(sounds, line):
     stretches = np.split(np.arange(len(sounds)), breaks)
     stretch = next((stretch for stretch in stretches if len(stretch) >= FIRST_PULSES), max(stretches, key=len))
     stretch = stretch[:FEW_BARS]
-    for parts in (2, 3, 4):
+    for parts in (parts for parts in (2, 3, 4) if bpm / parts > SLOWEST_COUNT_BPM):
         for place, on_beat, between in places_apart(sounds[stretch], np.arange(len(stretch)), parts):
             if len(between) == 1 and (len(on_beat) > 1 or (parts == 2 and bpm > 140)):
                 return parts, line.counts[stretch[0]] + place, list(between)

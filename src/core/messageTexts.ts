@@ -250,8 +250,8 @@ export const MESSAGE_TEXTS = {
 		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM, counted in quarters. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",
 	},
 	click_of_other_music: {
-		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. An seiner Stelle spielt der generierte mit {bpm} BPM, dem Tempo der Musik. Den Click neu exportieren oder seine Datei löschen.",
-		en: "The click “{file}” does not fit the music and may belong to an older recording. The generated one plays in its place at {bpm} BPM, the tempo of the music. Export the click again, or delete its file.",
+		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. An seiner Stelle spielt der generierte mit {bpm} BPM, dem Tempo der Musik. Den Click neu exportieren oder seine Datei löschen, dann den Song neu analysieren.",
+		en: "The click “{file}” does not fit the music and may belong to an older recording. The generated one plays in its place at {bpm} BPM, the tempo of the music. Export the click again or delete its file, and re-analyze the song.",
 	},
 	click_leaves_music: {
 		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. Ihn neu exportieren, oder ihn stummschalten: Dann spielt der generierte Click.",

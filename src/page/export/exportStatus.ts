@@ -153,6 +153,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.channels,
 		stem.audioAnalysis?.lastSoundSeconds,
 		stem.audioAnalysis?.clickOnOneSide,
+		stem.audioAnalysis?.clickFits,
 	]);
 	return JSON.stringify([ofSong, ofStems, click, heardClickOf(song)]);
 }

@@ -129,6 +129,8 @@ test("the band's own click joins the stems of a song whose tempo it alone follow
 	expect(song.heard).toMatchObject({ bpm: 100, isSteady: false, losesClick: true });
 	// Bounced anew at one tempo, it is needed no more.
 	expect(rolesWith([0, 60, 100])).toEqual(["Drums"]);
+	applySongAnalysis(song, stemsToAnalyse(song), { ...results([]), "/Click.wav": { ok: false } });
+	expect(song.ownClick).toMatchObject({ path: "/Click.wav", audioAnalysis: undefined });
 });
 
 test("a song takes no meter that the set does not count", () => {

@@ -55,6 +55,9 @@ export function applySongAnalysis(
 	// The import cannot read how long compressed files are, nor hear that one is a click.
 	changeStems(song, () => {
 		for (const { stem, result } of measured) applyStemMeasurement(stem, result);
+		// Of an old click that was deleted, nobody wants to be told any more.
+		const { ownClick } = song;
+		if (ownClick && results.get(ownClick.path)?.ok === false) ownClick.audioAnalysis = undefined;
 	});
 	const verdict = aggregateSong(
 		measured.map(({ stem: { role }, result }) => ({ ...result, assignedStemSlot: role, role })),

@@ -11,11 +11,12 @@ import { analysisIsOutdated } from "./songsToAnalyse.ts";
 export function heardClickOf(song: SetlistSong): HeardClick {
 	const { clickOffsetSeconds, heard, ownClick } = song;
 	const isFresh = !analysisIsOutdated(song);
+	const isStray = isFresh && !ownClick?.muted && ownClick?.audioAnalysis?.clickFits === false;
 	return {
 		offsetSeconds: clickOffsetSeconds ?? null,
 		missedBpm: findMissedTempo(song),
 		isLost: isFresh && heard?.losesClick === true,
-		strayFile: (isFresh && ownClick?.audioAnalysis?.clickFits === false && ownClick.fileName) || null,
+		strayFile: isStray ? ownClick.fileName : null,
 	};
 }
 

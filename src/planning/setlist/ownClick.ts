@@ -24,13 +24,12 @@ export function settleOwnClick(song: SetlistSong): void {
 
 /** Whether the generated click plays the same, beat by beat, to the end of the song; or all that there is to be heard. */
 function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean {
-	const { bpm, durationSeconds } = sectionGrid(song);
-	const barSeconds = (pulseGridOf(song).barBeats * 60) / bpm;
 	if (!audioAnalysis || !tellsBeats(song, audioAnalysis)) return true;
-	const accents = audioAnalysis.clickAccents ?? [];
+	const generated = { bpm: sectionGrid(song).bpm, offsetSeconds: 0 };
+	const { barBeats } = pulseGridOf(song);
 	return (
-		keepsBeats(song, audioAnalysis, { bpm, offsetSeconds: 0 }) &&
-		accents.every((run) => isOnGrid(run, barSeconds, { offsetSeconds: 0, endSeconds: durationSeconds }))
+		keepsBeats(song, audioAnalysis, generated) &&
+		isAlwaysOn(barBeats, audioAnalysis.clickAccents, song, generated)
 	);
 }
 
@@ -42,33 +41,38 @@ export function tellsBeats(song: SetlistSong, { clickBeats, clickFits }: HeardBe
 	return clickFits !== false && lastBeatSeconds > LEAST_OF_SONG * sectionGrid(song).durationSeconds;
 }
 
-/** Whether the click has its beats where the song has them at a tempo. */
-export function keepsBeats(
-	song: SetlistSong,
-	{ clickBeats }: HeardBeats,
-	{ bpm, offsetSeconds }: { bpm: number; offsetSeconds: number },
-): boolean {
-	const pulseSeconds = (pulseGridOf(song).pulseBeats * 60) / bpm;
-	const { durationSeconds: endSeconds } = sectionGrid(song);
-	return (clickBeats ?? []).every((run) => isOnGrid(run, pulseSeconds, { offsetSeconds, endSeconds }));
+interface EvenCount {
+	bpm: number;
+	/** When it begins, in the files. */
+	offsetSeconds: number;
+}
+
+/** Whether the click has its beats where the song has them if it is counted evenly. */
+export function keepsBeats(song: SetlistSong, { clickBeats }: HeardBeats, count: EvenCount): boolean {
+	return isAlwaysOn(pulseGridOf(song).pulseBeats, clickBeats, song, count);
 }
 
 function pulseGridOf(song: SetlistSong): PulseGrid {
 	return meterPulseGrid(song.timeSignature, sectionGrid(song).meterBeats);
 }
 
-/** Also where it counts every second step alone, or some between them. */
-function isOnGrid(
-	[first, last, steps]: EvenRun,
-	gridSeconds: number,
-	{ offsetSeconds, endSeconds }: { offsetSeconds: number; endSeconds: number },
+/** Whether all that lies in the song does so after a multiple of some beats, or of an even part of them. */
+function isAlwaysOn(
+	beats: number,
+	runs: readonly EvenRun[] | null | undefined,
+	song: SetlistSong,
+	{ bpm, offsetSeconds }: EvenCount,
 ): boolean {
-	const stepSeconds = steps > 0 ? (last - first) / steps : gridSeconds;
-	const partSeconds = gridSeconds / Math.max(1, Math.round(gridSeconds / stepSeconds));
-	return Array.from({ length: steps + 1 }, (_, step) => first + step * stepSeconds)
-		.filter((seconds) => seconds < endSeconds)
-		.every((seconds) => {
+	const { durationSeconds } = sectionGrid(song);
+	const wholeSeconds = (beats * 60) / bpm;
+	return (runs ?? []).every(([first, last, steps]) => {
+		const stepSeconds = steps > 0 ? (last - first) / steps : wholeSeconds;
+		const partSeconds = wholeSeconds / Math.max(1, Math.round(wholeSeconds / stepSeconds));
+		const moments = Array.from({ length: steps + 1 }, (_, step) => first + step * stepSeconds);
+		return moments.every((seconds) => {
 			const parts = (seconds - offsetSeconds) / partSeconds;
-			return Math.abs(parts - Math.round(parts)) * partSeconds < AUDIBLE_OFFSET_SECONDS;
+			const missedSeconds = Math.abs(parts - Math.round(parts)) * partSeconds;
+			return seconds >= durationSeconds || missedSeconds < AUDIBLE_OFFSET_SECONDS;
 		});
+	});
 }

@@ -117,6 +117,13 @@ test("a song in one file is no longer turned down, unless by hand", () => {
 	expect([levelOf("auto"), levelOf("manual")]).toEqual([0, -6]);
 });
 
+test("a show from an older version keeps the click that its tempo was heard in", () => {
+	const older = Object.assign(createSetlistSong(), { clickPath: "/Home/CLK.wav" });
+	const [song] = reopen(createSnapshot({ ...project, songs: [older] }))?.songs ?? [];
+	expect(song).toMatchObject({ ownClick: { fileName: "CLK.wav", path: "/Home/CLK.wav", role: "Click" } });
+	expect(song).not.toHaveProperty("clickPath");
+});
+
 test("a show from an older version keeps its count and meter, and what was heard in it", () => {
 	const reopened = (song: Partial<SetlistSong>) =>
 		reopen(createSnapshot({ ...project, songs: [createSetlistSong({ bpm: 58, ...song })] }))?.songs[0];

@@ -128,7 +128,7 @@ export interface SetlistStem extends Partial<StemFile> {
 	loudnessLufs?: number;
 	peakDbfs?: number | null;
 	audioAnalysis?: StemMeasurement;
-	/** It makes room for the generated click where that plays the same, until somebody mutes it, or does not. */
+	/** It came with the song, and the generated click takes its place where that plays the same. */
 	isOwnClick?: boolean;
 	/** It came later than the song's first stems, and what came with those may tell nothing of it. */
 	isAdded?: boolean;
