@@ -12,5 +12,5 @@ test.each([
 	["Bass", "Synth Bass", "Bass"],
 	["Time", "Time Code", "LTC"],
 ])("beside the stems of %s, %s is %s", (title, name, role) => {
-	expect(roleOfStem(readStemOfSong(`${name}.wav`, title)).role).toBe(role);
+	expect(roleOfStem(readStemOfSong(`${name}.wav`, title), title).role).toBe(role);
 });

@@ -1,13 +1,16 @@
+import { normalizeText } from "../../core/text.ts";
 import { type NameWord, type NameWords, readWords } from "../songs/nameWords.ts";
 import {
 	classifyStemRole,
 	classifyStemRoleWithContext,
 	isWholeSong,
 	type StemRoleClassification,
+	TITLE_ALONE,
 } from "./stemRoleClassifier.ts";
 import {
 	CHANNEL_WORDS,
 	isRoleName,
+	WHOLE_SONG_WORDS,
 	WITH_WORDS,
 	WITHOUT_WORDS,
 	type WordKind,
@@ -59,8 +62,17 @@ function namesStem(words: readonly NameWord[]): boolean {
 }
 
 /** What a stem is. Its song's title says nothing of that: "Counting Stars - Pad" is a pad and counts nobody in. */
-export function roleOfStem(stem: StemName, folderPath = ""): StemRoleClassification {
-	return classifyStemRoleWithContext({ fileName: labelOf(stem), folderPath });
+export function roleOfStem(stem: StemName, title: string, folderPath = ""): StemRoleClassification {
+	const label = labelOf(stem);
+	const role = classifyStemRoleWithContext({ fileName: label, folderPath });
+	const isNamed = role.confidence === "high" || role.confidenceReason === "folder_path_hint";
+	return isNamed || !saysOnlyTitle(label, title) ? role : { ...role, confidenceReason: TITLE_ALONE };
+}
+
+/** "Home", "Home 2024" and "Home (Radio Edit)" name no stem. */
+function saysOnlyTitle(label: string, title: string): boolean {
+	const words = new Set([...WHOLE_SONG_WORDS, ...normalizeText(title).split(" ")]);
+	return label.split(" ").every((word) => words.has(word) || /^(?:(?:19|20)\d\d)?$/.test(word));
 }
 
 /** Reads a stem's name from those of its words that say something. */

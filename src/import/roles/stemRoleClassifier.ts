@@ -32,6 +32,8 @@ const TECHNICAL_TO_DISPLAY: Record<TechnicalRole, string> = {
 
 /** The reason for a voice that is called nothing but "Main". */
 export const MAIN_ALONE = "main_alone";
+/** The reason for the role of a file that is called like its song, and nothing else. */
+export const TITLE_ALONE = "title_alone";
 /** The reason for the role of a file whose name and folder speak of none. */
 export const NO_ROLE_NAMED = "no_alias_match_default_midhighs";
 
@@ -128,7 +130,10 @@ function detectTechnicalRole(text: string, namesMusic: boolean): TechnicalRole |
 }
 
 function findAlias<Role>(aliases: readonly { role: Role; words: readonly string[] }[], text: string) {
-	return aliases.find(({ words }) => words.some((word) => text.includes(` ${word} `)))?.role ?? null;
+	return (
+		aliases.find(({ words }) => words.some((word) => text.includes(word) && text.includes(` ${word} `)))
+			?.role ?? null
+	);
 }
 
 function musicRole(

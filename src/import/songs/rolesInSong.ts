@@ -1,13 +1,56 @@
 import { groupBy } from "../../core/groupBy.ts";
-import type { StemModel } from "../../core/project/stemModel.ts";
+import { createStemModel, type StemModel } from "../../core/project/stemModel.ts";
 import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../core/text.ts";
-import { classifyStemRole, isWholeSong, MAIN_ALONE } from "../roles/stemRoleClassifier.ts";
-import { TITLE_ALONE } from "./songDetector.ts";
-import { withoutExtension } from "./songFolders.ts";
+import { readStemOfSong, roleOfStem } from "../roles/stemNames.ts";
+import {
+	classifyStemRole,
+	isWholeSong,
+	MAIN_ALONE,
+	type StemRoleClassification,
+	TITLE_ALONE,
+} from "../roles/stemRoleClassifier.ts";
+import { holdsClick, readWords } from "./nameWords.ts";
+import { fileNameOf, withoutExtension } from "./songFolders.ts";
 
 export interface NamedStem extends StemModel {
 	/** Whether its name, or that of its folder, speaks of a click besides the music. */
 	holdsClick: boolean;
+}
+
+/** A stem of a song in the setlist. */
+interface KnownStem {
+	fileName: string;
+	path: string;
+	role: string;
+	/** Neither the name nor the user tells the role. */
+	isRoleGuessed?: boolean;
+}
+
+/** Gives files that are added to a song the roles that they would have if they had come with its others. */
+export function nameAddedStems(
+	paths: readonly string[],
+	{ name: title, stems }: { name: string; stems: readonly Omit<KnownStem, "path">[] },
+): KnownStem[] {
+	const describe = (filePath: string, role: StemRoleClassification): NamedStem => {
+		const originalFileName = fileNameOf(filePath);
+		const facts = { filePath, originalFileName, songName: title, detectedRole: role.role };
+		return Object.assign(createStemModel({ ...role, ...facts }), {
+			holdsClick: holdsClick(readWords(originalFileName)),
+		});
+	};
+	const present = stems.map(({ fileName, role, isRoleGuessed }) =>
+		describe(fileName, { ...classifyStemRole(role), role, confidence: isRoleGuessed ? "medium" : "high" }),
+	);
+	const added = paths.map((path) =>
+		describe(path, roleOfStem(readStemOfSong(fileNameOf(path), title), title)),
+	);
+	settleRoles([...present, ...added], title);
+	return added.map(({ originalFileName, filePath, detectedRole, confidence }) => ({
+		fileName: originalFileName,
+		path: filePath,
+		role: detectedRole,
+		isRoleGuessed: confidence === "medium",
+	}));
 }
 
 /** Decides what only the stems of a song together tell. */

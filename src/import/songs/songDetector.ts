@@ -2,7 +2,7 @@ import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { hasTitle, labelOf, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
-import { SECTION_WORDS, WHOLE_SONG_WORDS } from "../roles/stemVocabulary.ts";
+import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { holdsClick, readWords } from "./nameWords.ts";
 import { shortenFolderTitles } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
@@ -13,8 +13,6 @@ import { areEquallyLong, isTechnical, isWhole, type Stem } from "./stem.ts";
 /** Technical files that belong to no song. */
 export const TECHNICAL_SONG = "Technical";
 export const UNKNOWN_SONG = "Unbekannter Song";
-/** The reason for the role of a file that is called like its song, and nothing else. */
-export const TITLE_ALONE = "title_alone";
 
 /** What a file's path tells about its song. */
 export interface SongInfo {
@@ -110,7 +108,7 @@ function findMusicAmongTechnical(stems: readonly Stem[]): void {
 	for (const [role, found] of groupBy(music.filter(hasTitle), roleOfFolder)) {
 		// "Click/Drummer" and "Click/Anna" belong to one song.
 		const areSongs = role === "click" && found.length * 2 > music.length && !areEquallyLong(found);
-		const areAnnouncements = role === "cue" && others.every(isWhole);
+		const areAnnouncements = role === "cue" && others.filter(isWhole).length * 2 >= others.length;
 		if (!(areSongs || areAnnouncements) || found.some((stem) => titles.has(titleKey(stem)))) continue;
 		for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
 	}
@@ -120,9 +118,6 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 	const { text: titleInName = "", fact } = written ?? {};
 	const title = fact ? `${titleInName} (${fact})` : titleInName;
 	const label = labelOf(stem);
-	const role = roleOfStem(stem, stem.folder.sortedBy);
-	const isNamed = role.confidence === "high" || role.confidenceReason === "folder_path_hint";
-	const isSong = !isNamed && saysOnlyTitle(label, title);
 	return {
 		songName: title ? normalizeText(title) || title : unnamed,
 		title: title || unnamed,
@@ -133,14 +128,8 @@ function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: st
 		version: stem.song?.version ?? 0,
 		isAmongClicks: stem.isAmongClicks && isWhole(stem),
 		tempo: stem.name.tempo ?? written?.tempo ?? null,
-		role: isSong ? { ...role, confidenceReason: TITLE_ALONE } : role,
+		role: roleOfStem(stem, title, stem.folder.sortedBy),
 	};
-}
-
-/** "Home", "Home 2024" and "Home (Radio Edit)" name no stem. */
-function saysOnlyTitle(label: string, title: string): boolean {
-	const words = new Set([...WHOLE_SONG_WORDS, ...normalizeText(title).split(" ")]);
-	return label.split(" ").every((word) => words.has(word) || /^(?:(?:19|20)\d\d)?$/.test(word));
 }
 
 function patternOf(stem: Stem): string {

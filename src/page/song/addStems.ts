@@ -1,6 +1,5 @@
 import { makeId } from "../../core/ids.ts";
-import { readStemOfSong, roleOfStem } from "../../import/roles/stemNames.ts";
-import { fileNameOf } from "../../import/songs/songFolders.ts";
+import { nameAddedStems } from "../../import/songs/rolesInSong.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
 import { applyAutoMixToSongStems } from "../../planning/setlist/automaticMix.ts";
 import {
@@ -17,33 +16,28 @@ import { state } from "../store.ts";
 import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
-export async function addStems({ id: songId, name }: SetlistSong): Promise<void> {
+export async function addStems(song: SetlistSong): Promise<void> {
 	const paths = (await gigLoom.selectFiles?.()) ?? [];
 	if (paths.length === 0) return;
 	// It tells what an import before has left out, and may now be there.
 	hideNotice();
-	const stems = await whileReading(() => describeFiles(paths, name));
-	editSong(songId, (song) => {
-		const isAdded = musicStems(song.stems).length > 0;
-		changeHeardStems(song, () => song.stems.push(...stems.map((stem) => ({ ...stem, isAdded }))));
+	const stems = await whileReading(() => describeFiles(paths, song));
+	editSong(song.id, (now) => {
+		const isAdded = musicStems(now.stems).length > 0;
+		changeHeardStems(now, () => now.stems.push(...stems.map((stem) => ({ ...stem, isAdded }))));
 	});
-	await analyzeAddedStems(songId, stems);
+	await analyzeAddedStems(song.id, stems);
 }
 
-async function describeFiles(paths: string[], title: string): Promise<SetlistStem[]> {
+async function describeFiles(paths: string[], song: SetlistSong): Promise<SetlistStem[]> {
 	const answer = (await gigLoom.analyzeAudioFiles?.({ paths }).catch(warn)) ?? [];
 	const files = new Map(answer.map((file) => [file.path, file]));
-	return paths.map((path) => {
-		const file = files.get(path);
+	return nameAddedStems(paths, song).map((stem) => {
+		const file = files.get(stem.path);
 		const { sampleRate, bitDepth, channels, fileSizeBytes } = file ?? {};
-		const fileName = fileNameOf(path);
-		const { role, confidence } = roleOfStem(readStemOfSong(fileName, title));
 		return {
 			id: makeId("stem"),
-			fileName,
-			path,
-			role,
-			isRoleGuessed: confidence === "medium",
+			...stem,
 			sampleRate,
 			bitDepth,
 			channels,
