@@ -65,6 +65,20 @@ test.each([
 		],
 	],
 	[
+		"unusual stems that several songs have",
+		"Home/Growl 200, Home/Reese 200, Home/Zap 200, Sky/Growl 180, Sky/Reese 180, Sky/Zap 180",
+		["Home: Home/Growl, Home/Reese, Home/Zap", "Sky: Sky/Growl, Sky/Reese, Sky/Zap"],
+	],
+	[
+		"many unusual stems without a dash",
+		`Tide Growl 205, Tide Reese 205, Tide Swirl 205, Tide Whale 205, Tide Zap 205,
+		Rain Growl 231, Rain Reese 231, Rain Swirl 231, Rain Whale 231, Rain Zap 231`,
+		[
+			"Rain: Rain Growl, Rain Reese, Rain Swirl, Rain Whale, Rain Zap",
+			"Tide: Tide Growl, Tide Reese, Tide Swirl, Tide Whale, Tide Zap",
+		],
+	],
+	[
 		"pieces that were cut to one length",
 		"Jingle 1 5, Jingle 2 5, Jingle 3 5, Kids/Bee 120, Kids/Ladybird 120, Tango 150",
 		[
@@ -91,9 +105,25 @@ test.each([
 		],
 	],
 	[
+		"those of a duo, and a finished version",
+		`Home Git 200, Home Cajon 188, Sky Git 180, Sky Cajon 171, Mer - Drums 210, Mer - Bass 210, Mer - Vox 210,
+		Mer (Live) 233`,
+		[
+			"Home: Home Cajon, Home Git",
+			"Mer: Mer - Bass, Mer - Drums, Mer - Vox",
+			"Mer (Live): Mer (Live)",
+			"Sky: Sky Cajon, Sky Git",
+		],
+	],
+	[
 		"a band whose language has few words in common with others",
 		"Morze/Perkusja 200, Morze/Gitara 200, Morze/Chórki 200",
 		["Morze: Morze/Chórki, Morze/Gitara, Morze/Perkusja"],
+	],
+	[
+		"noises that begin alike",
+		"Atmo Hafen 300, Atmo Wald 240, Atmo Zug 310",
+		["Atmo Hafen: Atmo Hafen", "Atmo Wald: Atmo Wald", "Atmo Zug: Atmo Zug"],
 	],
 	[
 		"music without a title of its own",
@@ -136,6 +166,7 @@ test.each([
 		"Home 200, Home mit Klick 200, Sky/Drums 180, Sky/Bass 180, Sky/Sky mit Klick 180, Mer mit Klick 190",
 		["Home: Home", "Mer: Mer mit Klick", "Sky: Sky/Bass, Sky/Drums"],
 	],
+	["nothing but clicks", "Sky Klick 200, Home Klick 180, Mer Klick 190", []],
 	[
 		"a drummer's click beside finished songs",
 		"Home 200, Sky 180, Mer 190, Klick Schlagzeuger 200",
@@ -172,11 +203,14 @@ test.each([
 	],
 	[
 		"announcements for the audience",
-		"Ansagen/Begrüßung 34, Ansagen/Pause 15, Hexentanz 122, Schlusslied 170",
+		`Ansagen/Begrüßung 34, Ansagen/Pause 15, Hexentanz 122, Schlusslied 170, Regen 150, Home/Drums 200,
+		Home/Bass 200`,
 		[
 			"Begrüßung: Ansagen/Begrüßung",
 			"Pause: Ansagen/Pause",
 			"Hexentanz: Hexentanz",
+			"Home: Home/Bass, Home/Drums",
+			"Regen: Regen",
 			"Schlusslied: Schlusslied",
 		],
 	],
@@ -211,6 +245,11 @@ test.each([
 			"Home (Remix): Home (Remix)",
 			"Home: Home",
 		],
+	],
+	[
+		"versions of one song, none of them plain",
+		"Home (Live) 231, Home (Remix) 260, Home (Acoustic) 187",
+		["Home (Acoustic): Home (Acoustic)", "Home (Live): Home (Live)", "Home (Remix): Home (Remix)"],
 	],
 	[
 		"medleys that are equally long",

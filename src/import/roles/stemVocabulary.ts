@@ -94,7 +94,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
 	alias(
 		"Backing Track",
-		`backing track, backing, playback, playbacks, halbplayback, zuspieler, zuspielung, zuspiel,
+		`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler, zuspielung, zuspiel,
 		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas`,
 	),
 	alias(

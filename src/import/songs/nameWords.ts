@@ -1,4 +1,5 @@
 import { isAudioFile, normalizeText } from "../../core/text.ts";
+import { remembered } from "../remembered.ts";
 import {
 	isRoleName,
 	ROLE_ALIASES,
@@ -45,10 +46,10 @@ const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 
 const OFFICIAL = "(?:official|offiziell(?:es)?|oficial|officiel|ufficiale)";
 const VIDEO = "(?:(?:music|musik|lyrics?)[\\s_-]*)?(?:video(?:clip)?|clip|audio)";
-/** What portals add to a title: "Official Video", "Lyric Video", "(Lyrics)". */
+/** What portals add to a title: "Official Video", "Lyric Video", "(Lyrics)", "(Remastered 2009)". */
 const FILM =
 	`(?:${OFFICIAL}[\\s_-]+${VIDEO}|${VIDEO}[\\s_-]+${OFFICIAL}|(?:music|musik|lyrics?)[\\s_-]*video|` +
-	`(?<=[([])(?:${OFFICIAL}|lyrics?)(?=[)\\]]))`;
+	`(?<=[([])(?:${OFFICIAL}|lyrics?|hd|hq|4k|(?:\\d{4}\\s)?remaster(?:ed)?(?:\\s\\d{4})?)(?=[)\\]]))`;
 
 const anyOf = (...words: string[]) => apart(`(?:${words.join("|")})`);
 /** The tables hold no accents, but names do. */
@@ -148,7 +149,7 @@ const BETWEEN_WORDS =
 	/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll}{2})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u;
 
 /** Takes the name of an audio file, an archive or a folder apart. */
-export function readWords(name: string): NameWords {
+export const readWords = remembered((name: string): NameWords => {
 	// Disks of Macs split umlauts.
 	const whole = name.normalize("NFC");
 	const stem = isAudioFile(whole) || /\.zip$/i.test(whole) ? whole.slice(0, whole.lastIndexOf(".")) : whole;
@@ -192,7 +193,7 @@ export function readWords(name: string): NameWords {
 		}
 	}
 	return { text, words: words.filter((word) => word.key !== ""), isCompact, tempo, facts };
-}
+});
 
 export function holdsClick({ facts }: NameWords): boolean {
 	return facts.some(({ kind }) => kind === "click");

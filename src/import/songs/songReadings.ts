@@ -10,6 +10,7 @@ import {
 	wordKind,
 } from "../roles/stemVocabulary.ts";
 import type { NameWord, NameWords } from "./nameWords.ts";
+import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, isTechnical, type Stem } from "./stem.ts";
 
 /**
@@ -234,7 +235,7 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 	const called = music.filter(({ stem, key }) => key === nameKey(stem));
 	const length = mostOf(called.length > 0 ? called : music, ({ stem }) => lengths.get(stem));
 	const together = music.filter(({ stem }) => lengths.get(stem) === length).length;
-	const isAlone = together * 2 <= music.length && called.length === 0;
+	const isShared = called.length > 0 || together * 2 > music.length;
 	const number = mostOf(music, ({ stem }) => numberOf(stem));
 	const kinds = new Set(music.filter(({ label }) => isInstrument(label)).map(({ label }) => label.kind)).size;
 	const isBand = kinds > 2;
@@ -242,11 +243,13 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 		const { stem, key, label, isParted } = place;
 		const oddity = place.oddity * oddness;
 		if (label.isTechnical) return { ...place, doubt: place.doubt + oddity };
-		const isEquallyLong = lengths.get(stem) === length && !isAlone;
-		// "Home Kick" needs no dash beside bass and voice.
-		const isTitled = isParted || isBand;
+		const isEquallyLong = isShared && lengths.get(stem) === length;
+		// "Home Kick" needs no dash beside "Sky Kick", nor beside bass and voice.
+		const isTitled = place.doubt < DOUBTS.noDash || isBand;
+		// "Home - Whale", while "Home (Live)" is another song.
+		const isDashed = isParted && !isInBrackets(stem, [stem.name.words.slice(place.to)]);
 		// Some studios cut the silence off their stems.
-		const isCut = isTitled && (isInstrument(label) ? kinds > 1 : isParted && isBand);
+		const isCut = isTitled && (isInstrument(label) ? kinds > 1 : isBand && isDashed);
 		// Dances have one length, too.
 		const isTold = key !== "" || label.oddWords === 0 || isAmongStems || kinds > 0;
 		const isSure = isTitled && isTold && isEquallyLong && length !== undefined && together > 1;
@@ -267,7 +270,11 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 	// "The Bass Line" is no bass of "The", where no other file is.
 	if (others.length === 0) {
 		if (folder.title.length > 0 && folder.sharedNames.has(first.key)) return doubt + DOUBTS.misfit;
-		return first.doubt < DOUBTS.noDash ? doubt : doubt + DOUBTS.oddTitle;
+		// "Atmo Hafen" and "Atmo Wald" are whole titles, too.
+		const { isParted, label } = first;
+		const isTitled =
+			isParted || (first.doubt < DOUBTS.noDash && (label.kind === "whole" || label.isTechnical));
+		return isTitled ? doubt : doubt + DOUBTS.oddTitle;
 	}
 	// "Home (Live)" and "Home (Remix)" are no stems of "Home".
 	const isTold =

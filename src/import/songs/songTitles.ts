@@ -83,7 +83,7 @@ function partsOf({ words }: SongTitle): NameWord[][] {
 	return [...groupBy(words, (word) => (word.opensPart ? ++part : part)).values()];
 }
 
-function isInBrackets({ name }: SongTitle, parts: readonly NameWord[][]): boolean {
+export function isInBrackets({ name }: Pick<SongTitle, "name">, parts: readonly NameWord[][]): boolean {
 	return parts.every(([first]) => /[([]\s*$/.test(name.text.slice(0, first?.start)));
 }
 

@@ -4,7 +4,7 @@ import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { writeTitle } from "./nameWords.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
 import { countEnds, findSharedNames, isTitleOf, namesInstrument, readFolder } from "./songReadings.ts";
-import type { SongTitle } from "./songTitles.ts";
+import { isInBrackets, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
 
@@ -17,8 +17,10 @@ export function findSongs(stems: Stem[]): Stem[] {
 	const withoutBand = withoutRecurringWords(stems);
 	if (!withoutBand) return stems;
 	const fewerDoubts = doubt - nameFolders(withoutBand) > BAND;
-	// In the names of a single song it is the title.
-	if (fewerDoubts && new Set(withoutBand.flatMap(({ song }) => song ?? [])).size > 1) return withoutBand;
+	// In the names of a single song it is the title, and so is what stands before "(Live)" and "(Remix)".
+	const titles = new Set(withoutBand.flatMap(({ song }) => song ?? []));
+	const areTitles = titles.size > 1 && ![...titles].every((title) => isInBrackets(title, [title.words]));
+	if (fewerDoubts && areTitles) return withoutBand;
 
 	const inTitles = new Set(stems.flatMap(({ song }) => firstPart(song)));
 	const shortened = withoutRecurringWords(stems, inTitles);

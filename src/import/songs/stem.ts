@@ -19,11 +19,11 @@ export interface Stem extends StemName {
 const SAME_LENGTH_SECONDS = 1;
 
 /**
- * Compressed files tell no length, but those of one length are equally large: one by 0.5 % larger is as far from them
+ * Compressed files tell no length, but those of one length are equally large: one by 0.1 % larger is as far from them
  * as a song by a second longer.
  */
 function lengthOf({ seconds, bytes }: Stem): number {
-	return seconds || (bytes && 200 * Math.log(bytes));
+	return seconds || (bytes && 1000 * Math.log(bytes));
 }
 
 /** Of several; a single file is as long as no other. */
