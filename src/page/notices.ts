@@ -19,6 +19,8 @@ export interface Notice {
 	undo?: () => void;
 	/** What can be taken back after it. */
 	earlier?: Notice | null;
+	/** The number of the change that it tells of. */
+	change?: number;
 }
 
 /** Where something failed, and what is known of it. */
@@ -33,6 +35,8 @@ const LEVELS = {
 
 let bar: HTMLElement | null = null;
 let shown: Notice | null = null;
+/** How many changes of the user's have not been taken back here. */
+let changes = 0;
 
 /**
  * One bar below everything, for what must not be missed. It stays until the user closes it, its reason is
@@ -45,17 +49,31 @@ export function showNotice(
 	message = "",
 	{ detail = null, holds, undo }: Partial<Pick<Notice, "detail" | "holds" | "undo">> = {},
 ): void {
-	draw(level, { title, message, detail, holds, undo, earlier: undo && shown?.undo ? shown : null });
+	const earlier = undo && shown?.undo ? shown : null;
+	draw(level, { title, message, detail, holds, undo, earlier, change: changes });
 }
 
 /** The newest first, as long as nothing else is told. Gives whether there was anything to take back. */
 export function undoNoticed(): boolean {
 	const { undo, earlier } = shown ?? {};
 	if (!undo) return false;
+	const changesWithoutIt = changes - 1;
 	hideNotice();
-	if (earlier) draw("info", earlier);
 	undo();
+	changes = changesWithoutIt;
+	if (earlier) draw("info", earlier);
+	hideOutdatedNotice();
 	return true;
+}
+
+/** For the keyboard, which takes back what was done last. */
+export function undoLatest(): boolean {
+	return shown?.change === changes && undoNoticed();
+}
+
+/** To be called when the user changes something. */
+export function noteChange(): void {
+	changes += 1;
 }
 
 /** Gives whether there was one. */

@@ -14,7 +14,7 @@ import { icon } from "./helpers/controls.ts";
 import { isTyping, restoreEntry, watchEntries } from "./helpers/entries.ts";
 import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
 import { mainPane } from "./mainPane.ts";
-import { hideNotice, undoNoticed } from "./notices.ts";
+import { hideNotice, undoLatest } from "./notices.ts";
 import { closeStartDialog, startDialog } from "./project/startDialog.ts";
 import { answerQuestion, questionDialog } from "./question.ts";
 import { allOpenGroupHints, dismissGroupHints } from "./setlist/groupingHints.ts";
@@ -228,7 +228,7 @@ const SECTION_SHORTCUTS: ReadonlyMap<string, () => unknown> = new Map([
 	["r", focusSectionName],
 	["R", focusSectionName],
 	// A half-typed name is the last thing that was done.
-	["z", () => restoreEntry() || undoEdit()],
+	["z", () => restoreEntry() || undoLatest() || undoEdit()],
 ]);
 
 function editSections(event: KeyboardEvent): void {
@@ -248,7 +248,7 @@ function editSections(event: KeyboardEvent): void {
 /** Text fields and the sections have an undo of their own. */
 function undoByKey(event: KeyboardEvent): void {
 	const isUndo = (event.ctrlKey || event.metaKey) && letterOf(event) === "z";
-	if (isUndo && !event.defaultPrevented && !isTyping() && undoNoticed()) event.preventDefault();
+	if (isUndo && !event.defaultPrevented && !isTyping() && undoLatest()) event.preventDefault();
 }
 
 /** A capital one with Shift, also where a Mac names the small one for Cmd, or Caps Lock swaps them. */

@@ -182,6 +182,22 @@ test("no control takes keys and clicks that are not for it", async (context) => 
 	await press("sec.undo");
 	await expect.poll(readStems, SOON).toEqual(["Drums", "Keys"]);
 	expect(await page.locator(".notice").count()).toBe(0);
+
+	// What was done last is taken back first, and what was removed long ago stays away
+	await removeFirst.click();
+	await openTab("tab.sections");
+	await page.keyboard.press("Backspace");
+	await page.keyboard.press("Control+z");
+	await page.keyboard.press("Backspace");
+	await page.getByTitle(texts["song.remove"]).last().click();
+	expect([await songs.count(), await page.locator(".block").count()]).toEqual([1, 2]);
+	await page.keyboard.press("Control+z");
+	expect([await songs.count(), await page.locator(".block").count()]).toEqual([2, 2]);
+	await page.keyboard.press("Control+z");
+	expect(await page.locator(".block").count()).toBe(3);
+	await openTab("tab.stems");
+	await page.keyboard.press("Control+z");
+	await expect.poll(readStems, SOON).toEqual(["Keys"]);
 });
 
 test("a song stays where it is dropped, also on a row that has just come under the pointer", async (context) => {

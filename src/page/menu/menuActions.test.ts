@@ -4,7 +4,7 @@ import { showNotice } from "../notices.ts";
 import { IDLE_EXPORT, state, update } from "../store.ts";
 import { handleMenuAction } from "./menuActions.ts";
 
-vi.mock("../notices.ts", () => ({ showNotice: vi.fn(), hideNotice: vi.fn() }));
+vi.mock("../notices.ts");
 
 const names = () => state.songs.map(({ name }) => name);
 const add = () => handleMenuAction({ action: "add-song", byKey: false });

@@ -15,7 +15,7 @@ import {
 	selectSong,
 } from "./setlistCommands.ts";
 
-vi.mock("../notices.ts", () => ({ showNotice: vi.fn() }));
+vi.mock("../notices.ts");
 
 beforeEach(() => {
 	const songs = ["A", "B", "C", "D"].map((id) => createSetlistSong({ id, name: id }));

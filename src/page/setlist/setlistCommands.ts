@@ -1,6 +1,6 @@
 import { clamp } from "../../core/clamp.ts";
 import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { showNotice } from "../notices.ts";
+import { noteChange, showNotice } from "../notices.ts";
 import { ensureRoutingConfig } from "../project/routing.ts";
 import { ask } from "../question.ts";
 import { mutateSongs } from "../song/songCommands.ts";
@@ -37,6 +37,7 @@ export function moveSongBy(delta: 1 | -1): void {
 function moveTo(id: string | null, index: number): void {
 	const song = state.songs.find((candidate) => candidate.id === id);
 	if (song && state.songs[index]) {
+		noteChange();
 		update({ songs: state.songs.filter((other) => other !== song).toSpliced(index, 0, song) });
 	}
 }
@@ -57,6 +58,7 @@ export async function removeSong(song: SetlistSong): Promise<boolean> {
 }
 
 export function deleteSong(id: string): void {
+	noteChange();
 	update({
 		songs: state.songs.filter((song) => song.id !== id),
 		activeSongId: state.activeSongId === id ? null : state.activeSongId,

@@ -6,7 +6,7 @@ import { update } from "../store.ts";
 import { removeStem } from "./removeStem.ts";
 import { activeSong, mutateActiveSong, setBpm, setDuration, setStemRole } from "./songCommands.ts";
 
-vi.mock("../notices.ts", () => ({ showNotice: vi.fn() }));
+vi.mock("../notices.ts");
 
 const undo = () => vi.mocked(showNotice).mock.lastCall?.[3]?.undo?.();
 

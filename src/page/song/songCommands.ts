@@ -16,6 +16,7 @@ import { silentStems } from "../../planning/setlist/songMix.ts";
 import { songIsAnalyzed, stemsToAnalyse } from "../../planning/setlist/songsToAnalyse.ts";
 import { parseDurationInput } from "../helpers/durations.ts";
 import { enteredNumber, enteredWhole } from "../helpers/numbers.ts";
+import { noteChange } from "../notices.ts";
 import { emit, state, update } from "../store.ts";
 import type { SongTab } from "./songVocabulary.ts";
 
@@ -31,6 +32,7 @@ export function mutateActiveSong(change: (song: SetlistSong) => void): void {
 
 /** For what the user does to a song, which is not removed unasked from then on. */
 export function editSong(songId: string | null, change: (song: SetlistSong) => void): void {
+	noteChange();
 	mutateSong(songId, (song) => {
 		change(song);
 		song.editedByUser = true;
