@@ -25,6 +25,8 @@ ROWS_TOGETHER = 4
 LEAST_OF_CLICK = 0.5
 # Of the rhythm that lies on the music's own beats; on those of another song's click lies next to nothing.
 LEAST_SHARE = 0.25
+# Of all rhythm; so much comes together by chance.
+CHANCE_SHARE = 0.04
 CLICK_TEMPO = ("tempoBpm", "tempoConfidence", "tempoSource")
 
 
@@ -99,7 +101,7 @@ def counts_for(click, song, tempos):
         return [[0, song.duration, song.duration * bpm / 60]]
 
     beats = click["clickBeats"] if lasts(click, song) else evenly(click["tempoBpm"])
-    return share(beats) > LEAST_SHARE * max((share(evenly(bpm)) for bpm in tempos), default=0)
+    return share(beats) > max([CHANCE_SHARE, *(LEAST_SHARE * share(evenly(bpm)) for bpm in tempos)])
 
 
 def leave_out(click):

@@ -155,7 +155,7 @@ def fit_beginning(pulses):
     line = fit_line(pulses[: max(FIRST_PULSES, even_steps + 1)])
     steps = np.diff(pulses)
     usual_step = steps[abs(steps / np.median(steps) - 1) < 0.1].mean()
-    if line and even_steps < 2 * FIRST_PULSES and abs(usual_step / line.step - 1) < SAME_TEMPO:
+    if line and 8 * even_steps < len(pulses) and abs(usual_step / line.step - 1) < SAME_TEMPO:
         line.step = usual_step
     return line
 

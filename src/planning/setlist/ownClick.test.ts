@@ -4,6 +4,7 @@ import { settleOwnClick } from "./ownClick.ts";
 import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
 
 const steady: EvenRun[] = [[0, 180, 360]];
+const sevens = Array.from({ length: 103 }, (_, bar): EvenRun => [1.75 * bar, 1.75 * bar + 1.5, 3]);
 const felt: EvenRun[] = [[0, 180, 240]];
 
 // Three minutes at 120 BPM, unless it says otherwise.
@@ -28,6 +29,7 @@ test.each<
 	["belongs to other music", false, { beats: steady, fits: false, bpm: 126 }],
 	["counts six eighths in two", false, { beats: felt, in: "6/8" }],
 	["does so at the tempo of its score", true, { beats: felt, in: "6/8", bpm: 80 }],
+	["counts seven eighths by their quarters", true, { beats: sevens, in: "7/8" }],
 	["lies beside a rounded tempo", true, { beats: steady, bpm: 119.9 }],
 	[
 		"has a bar of seven eighths",

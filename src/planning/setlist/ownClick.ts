@@ -56,7 +56,7 @@ function pulseGridOf(song: SetlistSong): PulseGrid {
 	return meterPulseGrid(song.timeSignature, sectionGrid(song).meterBeats);
 }
 
-/** Whether all that lies in the song does so after a multiple of some beats, or of an even part of them. */
+/** Whether all that lies in the song comes evenly after a multiple of some beats, or of an even part of them. */
 function isAlwaysOn(
 	beats: number,
 	runs: readonly EvenRun[] | null | undefined,
@@ -65,14 +65,25 @@ function isAlwaysOn(
 ): boolean {
 	const { durationSeconds } = sectionGrid(song);
 	const wholeSeconds = (beats * 60) / bpm;
-	return (runs ?? []).every(([first, last, steps]) => {
-		const stepSeconds = steps > 0 ? (last - first) / steps : wholeSeconds;
+	const [longest] = (runs ?? []).toSorted((a, b) => b[2] - a[2]);
+	if (!runs || !longest) return true;
+	const stepOf = ([first, last, steps]: EvenRun) => (steps > 0 ? (last - first) / steps : wholeSeconds);
+	const times = Math.max(1, Math.round(stepOf(longest) / wholeSeconds));
+	return runs.every((run) => {
+		const [first, , steps] = run;
+		const stepSeconds = stepOf(run);
 		const partSeconds = wholeSeconds / Math.max(1, Math.round(wholeSeconds / stepSeconds));
 		const moments = Array.from({ length: steps + 1 }, (_, step) => first + step * stepSeconds);
-		return moments.every((seconds) => {
-			const parts = (seconds - offsetSeconds) / partSeconds;
-			const missedSeconds = Math.abs(parts - Math.round(parts)) * partSeconds;
-			return seconds >= durationSeconds || missedSeconds < AUDIBLE_OFFSET_SECONDS;
-		});
+		return moments.every(
+			(seconds) =>
+				seconds >= durationSeconds ||
+				(isMultiple(seconds - offsetSeconds, partSeconds) &&
+					(times === 1 || isMultiple(seconds - longest[0], times * wholeSeconds))),
+		);
 	});
+}
+
+function isMultiple(seconds: number, unitSeconds: number): boolean {
+	const units = seconds / unitSeconds;
+	return Math.abs(units - Math.round(units)) * unitSeconds < AUDIBLE_OFFSET_SECONDS;
 }
