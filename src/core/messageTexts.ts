@@ -237,9 +237,9 @@ export const MESSAGE_TEXTS = {
 		de: "Der Vorzähler führt zum Anfang der Dateien, aber der Click „{file}“ beginnt dort nicht auf einem Schlag. Die Stems ab einem Taktstrich neu exportieren oder den Vorzähler auf 0 Takte stellen.",
 		en: "The count-in leads to the start of the files, but the click “{file}” does not begin on a beat there. Export the stems again from a bar line, or set the count-in to 0 bars.",
 	},
-	count_in_at_other_tempo: {
-		de: "Vorzähler und Takte laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",
-		en: "Count-in and bars run at {bpm} BPM, but the music at {heard} BPM, counted in quarters. Enter {heard} BPM.",
+	bars_at_other_tempo: {
+		de: "Vorzähler, Cues und Sektionen laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",
+		en: "Count-in, cues and sections run at {bpm} BPM, but the music at {heard} BPM, counted in quarters. Enter {heard} BPM.",
 	},
 	click_beside_music: {
 		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",

@@ -47,15 +47,6 @@ test.each([
 	expect(countedIn).toEqual(isBeside ? ["count_in_beside_click"] : []);
 });
 
-test.each([
-	[126, ["count_in_at_other_tempo"]],
-	[120.5, []],
-])("the count before a click of the song's own is at the tempo of its music: %d", (missedBpm, codes) => {
-	const heardClick = { ...NO_HEARD_CLICK, missedBpm };
-	expect(codesOf({ ...song, countInBars: 1, heardClick }, [drums, click])).toEqual(codes);
-	expect(codesOf({ ...song, heardClick }, [drums, click])).toEqual([]);
-});
-
 test("a click that counts for other music is named, whether it plays or not", () => {
 	const heardClick = { ...NO_HEARD_CLICK, strayFile: "Click.wav" };
 	const old = { ...click, audioAnalysis: { clickFits: false } };

@@ -60,7 +60,7 @@ function findClickForAll({ title }: SongWithClick, stems: readonly StemOfSong[])
 }
 
 function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, clickOn, countInBars, heardClick } = song;
+	const { title, clickOn, heardClick } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
 	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : [];
@@ -70,22 +70,20 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const time = formatDurationMSS(endSeconds) ?? "";
 	const early = clickOn ? "click_ends_early" : "only_click_ends_early";
 	return [
-		...(countInBars > 0 ? findFaultsOfCountIn(song, file) : []),
+		...findFaultsOfBars(song, file),
 		...(endsEarly(ownClick, song, sounding)
 			? [tell(heardClick.isLost ? "changing_click_ends_early" : early, { ...about, time })]
 			: []),
 	];
 }
 
-/** The count comes from the set, also where the click does not. */
-function findFaultsOfCountIn(song: SongWithClick, file: string): Message[] {
-	const { title, bpm, meter, heardClick } = song;
+/** Sections, cues and the count lie on the set's bars, also where the click does not. */
+function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
+	const { title, bpm, countInBars, heardClick } = song;
 	const { missedBpm: heard } = heardClick;
-	const barSeconds = (meterBeatsForSong({ meter }) * 60) / bpm;
-	if (heard && Math.abs(1 - bpm / heard) * barSeconds > AUDIBLE_OFFSET_SECONDS) {
-		return [tell("count_in_at_other_tempo", { song: title, bpm, heard })];
-	}
-	return isBesideBeats(song) ? [tell("count_in_beside_click", { song: title, file })] : [];
+	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
+	const isCountedBeside = countInBars > 0 && isBesideBeats(song);
+	return isCountedBeside ? [tell("count_in_beside_click", { song: title, file })] : [];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {

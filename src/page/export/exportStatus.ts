@@ -106,7 +106,7 @@ function findDoubts(show: Show): StatusItem[] {
 
 /** A note that names the tempo of the music says more than a doubt. */
 function isTempoTold(song: SetlistSong, show: Show): boolean {
-	const codes = ["click_at_other_tempo", "count_in_at_other_tempo"];
+	const codes = ["click_at_other_tempo", "bars_at_other_tempo"];
 	return findFaults(song, show).some(({ code }) => codes.includes(code));
 }
 

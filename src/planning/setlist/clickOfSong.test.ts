@@ -21,11 +21,10 @@ test.each([
 	const heard = { bpm, meter: "4/4", isSteady };
 	const typed = { bpm: 120, bpmSource: "user", timeSignature, durationSeconds: 180 } as const;
 	const song = createSetlistSong({ name: "Neon", ...typed, heard, stems: [drums] });
-	const faults = missedBpm
-		? [tell("click_at_other_tempo", { song: "Neon", bpm: 120, heard: missedBpm })]
-		: [];
-	expect(findClickFaultsOfSong(song, DEFAULT_CLICK)).toEqual(faults);
-	expect(
-		findClickFaultsOfSong({ ...song, stems: [drums, click] }, { ...DEFAULT_CLICK, countIn: "0" }),
-	).toEqual([]);
+	const told = (code: "click_at_other_tempo" | "bars_at_other_tempo") =>
+		missedBpm ? [tell(code, { song: "Neon", bpm: 120, heard: missedBpm })] : [];
+	expect(findClickFaultsOfSong(song, DEFAULT_CLICK)).toEqual(told("click_at_other_tempo"));
+	// The song's own click stays with the music, but not the sections and cues.
+	const withClick = { ...song, stems: [drums, click] };
+	expect(findClickFaultsOfSong(withClick, DEFAULT_CLICK)).toEqual(told("bars_at_other_tempo"));
 });
