@@ -13,6 +13,7 @@ export async function noticeNewBounces(): Promise<void> {
 	const answer = await gigLoom.lookAtFiles?.(request).catch(() => null);
 	if (!answer || state.project.path !== request.projectPath) return;
 	update({ missingStems: new Set(paths.filter((_, index) => answer[index] === null)) });
+	const copied = new Set(paths.filter((_, index) => answer[index] === "copied"));
 	const files = new Map(
 		paths.flatMap((path, index) => {
 			const file = answer[index];
@@ -20,6 +21,11 @@ export async function noticeNewBounces(): Promise<void> {
 			return file && file !== "copied" ? [[path, file]] : [];
 		}),
 	);
+	for (const { stems, ownClick } of state.songs) {
+		// Where the project's copies play in place of older stems, their click is as old, and has no copy.
+		const isOld = stems.some(({ path }) => copied.has(path));
+		if (ownClick && isOld) files.delete(ownClick.path);
+	}
 	const isBounced = (stem: SetlistStem) => {
 		const file = files.get(stem.path);
 		return file !== undefined && isBouncedAnew(stem, file);
