@@ -279,6 +279,20 @@ test.each([
 	expect(exportSongs(songs).warnings).toEqual([tell("stems_renamed_old_play", { song: "Eis" })]);
 });
 
+test("a click and compressed files beside the stems are no new mix of them", () => {
+	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4, "Feuer/Bass_120bpm.wav": 4 });
+	const feuer = join(folder, "Stems", "Feuer");
+	for (const name of ["Drums_120bpm.mp3", "Click.wav"]) {
+		writeFileSync(join(feuer, name), "");
+		const time = Date.now() / 1000 + 60;
+		utimesSync(join(feuer, name), time, time);
+	}
+	expect(exportSongs(songs).warnings).toEqual([]);
+	rmSync(join(feuer, "Bass_120bpm.wav"));
+	const missing = tell("source_missing_copy_plays", { song: "Feuer", file: "Bass_120bpm.wav" });
+	expect(exportSongs(songs).warnings).toEqual([missing]);
+});
+
 test("songs from an archive go where their project's folder goes, and are not copied again", () => {
 	importStems({ "Feuer/Drums_120bpm.wav": 4, "Eis/Drums_90bpm.wav": 4 });
 	const archives = join(projectPath, "GigLoom/tmp/zip-imports");

@@ -3,7 +3,9 @@ import { basename, dirname, isAbsolute, join, parse } from "node:path";
 import { isEarlier } from "../../core/fileTimes.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
+import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { listAudioNames } from "../../import/filesInFolder.ts";
+import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
 import { versionOf } from "../../services/fileVersion.ts";
 import type { StemAssetPlacement } from "./stemAssetManager.ts";
 
@@ -32,19 +34,25 @@ export function tellOfDoubts(placement: StemAssetPlacement): Message[] {
 	});
 }
 
-/** Those that are gone while other audio lies in their folder, and those beside which a newer version lies. */
+/** Those that are gone while other music lies in their folder, and those beside which a newer version lies. */
 function findRenamedStems(paths: readonly string[]): Set<string> {
 	const renamed = Array.from(groupBy(paths.filter(isAbsolute), dirname)).flatMap(([folder, stems]) => {
-		const known = new Set(stems.map((path) => basename(path).normalize()));
-		const others = listAudioNames(folder).filter((name) => !known.has(name.normalize()));
+		const known = new Set(stems.flatMap((path) => [basename(path), parse(path).name]).map(normalize));
+		// Compressed files of the same names are there to listen to, and are often made later.
+		const others = listAudioNames(folder).filter((name) => {
+			return !known.has(normalize(SET_AUDIO_EXTENSIONS.includes(extOf(name)) ? name : parse(name).name));
+		});
 		return stems.filter((path) => {
+			if (!existsSync(path)) return others.some((name) => !classifyStemRole(name).technicalRole);
 			const versions = others.filter((name) => nameOfStem(name) === nameOfStem(path));
-			return (
-				versions.some((name) => isNewer(join(folder, name), path)) || (others.length > 0 && !existsSync(path))
-			);
+			return versions.some((name) => isNewer(join(folder, name), path));
 		});
 	});
 	return new Set(renamed);
+}
+
+function normalize(name: string): string {
+	return name.normalize();
 }
 
 function isNewer(path: string, otherPath: string): boolean {
