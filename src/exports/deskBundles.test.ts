@@ -174,12 +174,15 @@ test("what is the user's own, or was changed since, is never lost", async () => 
 	expect(readdirSync(at("Songs"))).toEqual(["other_01-00-00-00.wav"]);
 });
 
-test("files on a stick are still the export's when the clocks have changed", async () => {
+test.each([
+	["when the clocks have changed", 1],
+	["when they were copied without their times", 50],
+])("files on a stick are still the export's %s", async (_, hours) => {
 	const target = temporaryFolder(onTestFinished);
 	await exportLightshow(target, [song("Intro", [{}])]);
 	const path = join(target, "Lightshow/Songs/Intro_01-00-00-00.wav");
-	const hourAgo = statSync(path).mtimeMs / 1000 - 3600;
-	utimesSync(path, hourAgo, hourAgo);
+	const before = statSync(path).mtimeMs / 1000 - 3600 * hours;
+	utimesSync(path, before, before);
 	expect((await exportLightshow(target, [song("Intro", [{}])])).backups).toEqual([]);
 });
 

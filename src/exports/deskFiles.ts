@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { isOtherTime } from "../core/fileTimes.ts";
 import { isRecord } from "../core/isRecord.ts";
 import { makeFolder } from "../import/projectFs.ts";
-import { versionOf } from "../services/fileVersion.ts";
+import { haveSameContents, versionOf } from "../services/fileVersion.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { moveToBackups } from "../writers/setBackups.ts";
 import type { SongSlot } from "../writers/timecode/slotPlanner.ts";
@@ -82,6 +82,11 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 			const backup = existsSync(wholePath) && !isOwn(path) ? backUp(path) : null;
 			try {
 				const result = await make(wholePath);
+				// Copied without its time, an own file seems changed.
+				if (backup && haveSameContents(backup, wholePath)) {
+					rmSync(backup);
+					backups.pop();
+				}
 				const others = files.filter((file) => !isSame(file.path, path));
 				const { songId = null, slotIndex = null } = song ?? {};
 				files = [...others, ...describeFile(folder, { path, songId, slotIndex })];
