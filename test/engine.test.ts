@@ -68,16 +68,31 @@ describe("analysis of a file", () => {
 	play(changing, [rockBeat], { bpm: 120, fromBar: 8 });
 	play(changing, inMinor, { bpm: 120, fromBar: 28 });
 
-	/** At 100 BPM for 20 bars, then at 132. */
-	const faster = (bars: Pattern[][]) =>
-		new Tape(96)
-			.lay(play(new Tape(48), bars, { bpm: 100 }).samples, 0)
-			.lay(play(new Tape(48), bars, { bpm: 132 }).samples, 48);
-
-	/** The last of the first 18 bars lacks an eighth. */
-	const oddBar = new Tape(72)
-		.lay(play(new Tape(35.75), withBeat(rockBeat, inMinor), { bpm: 120 }).samples, 0)
-		.lay(play(new Tape(36), withBeat(rockBeat, inMinor), { bpm: 120 }).samples, 35.75);
+	/** So many bars at each tempo, one after another. */
+	const inTempos = (bars: Pattern[][], tempos: [count: number, bpm: number][]) => {
+		const lengths = tempos.map(([count, bpm]) => (count * 4 * 60) / bpm);
+		const tape = new Tape(lengths.reduce((sum, length) => sum + length));
+		let start = 0;
+		for (const [index, length] of lengths.entries()) {
+			tape.lay(play(new Tape(length), bars, { bpm: tempos[index]?.[1] ?? 0 }).samples, start);
+			start += length;
+		}
+		return tape;
+	};
+	const faster: [number, number][] = [
+		[20, 100],
+		[26.4, 132],
+	];
+	const withOddBar: [number, number][] = [
+		[17 + 7 / 8, 120],
+		[18, 120],
+	];
+	const slowingDown: [number, number][] = [
+		[32, 120],
+		[1, 105],
+		[1, 85],
+		[1, 70],
+	];
 
 	/** In the silence after it, some noise repeats. */
 	const ending = play(new Tape(112), withBeat(rockBeat, inMinor), { bpm: 120, toBar: 36 });
@@ -103,9 +118,10 @@ describe("analysis of a file", () => {
 		["ballad", "drums", play(new Tape(45), [balladBeat], { bpm: 68.5 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
 		["changing", "master", changing],
-		["faster", "master", faster(withBeat(rockBeat, inMinor))],
-		["faster click", "click", faster([click])],
-		["odd bar", "master", oddBar],
+		["faster", "master", inTempos(withBeat(rockBeat, inMinor), faster)],
+		["faster click", "click", inTempos([click], faster)],
+		["odd bar", "master", inTempos(withBeat(rockBeat, inMinor), withOddBar)],
+		["slowing down", "master", inTempos(withBeat(rockBeat, inMinor), slowingDown)],
 		["ending", "master", ending],
 		["drums alone", "", play(new Tape(30), [waltzBeat], { bpm: 104, beatsPerBar: 3 })],
 		[
@@ -175,10 +191,10 @@ describe("analysis of a file", () => {
 	});
 
 	it("tells whether a click of one tempo stays with a file", () => {
-		const told = ["minor", "changing", "faster", "odd bar", "ending", "noise"].map(
+		const told = ["minor", "changing", "ending", "faster", "odd bar", "slowing down", "noise"].map(
 			(name) => resultOf(name)?.keepsTempo,
 		);
-		expect(told).toEqual([true, true, false, false, true, undefined]);
+		expect(told).toEqual([true, true, true, false, false, false, undefined]);
 	});
 
 	it("tells when a click counts, and the tempo in which it begins", () => {

@@ -15,28 +15,45 @@ LEAST_STRIKE = 0.2
 COUNTS = np.array([3 / 4, 1, 4 / 3])
 # In beats, how far a click may be from those of music that it fits, and how far it is from those that it has lost.
 FITTING, LOST = 0.25, 0.5
-# Down to thirty-seconds and triplet sixteenths, and the places in a beat between which it can tell.
-HARMONICS, PLACES = np.arange(1, 9), np.arange(48) / 48
+# The rhythm of a beat is told down to sixteenths and their triplets, and compared at so many places in the beat.
+HARMONICS, PLACES = np.arange(1, 7), np.arange(48) / 48
 # Hands that keep their tempo are not so late.
-LEAST_SKIP_SECONDS = 0.1
-# By how much less the music must differ from itself.
-CLEARLY = 4
+LATE_SECONDS = 0.1
+# How many times less the music must differ from itself where its beats do not stay with an even click.
+CLEARLY = 3.5
+# The halves of a slower beat may be beats as well, if they sound so: then an odd number of them is no fault.
+SLOW_SECONDS, ALIKE = 0.6, 0.7
+# In beats before the last strike.
+SHORTEST_END, LONGEST_END = 5, 24
+# How an end slows down: evenly, by a share of the tempo in every beat, or at once, to a share of it. Three quarters are
+# left out, since dotted notes sound like that.
+RATES, SHARES = np.geomspace(0.015, 0.12, 16), (0.55, 0.6, 0.65, 0.7, 0.8, 0.85, 0.9)
 
 
 def keeps_tempo(onsets, frames_per_second):
     """Whether a click of one tempo stays with the music to its end; None where that is not sure."""
     together = onsets.sum(axis=1)
+    beat, _ = hear_beat(together, frames_per_second)
+    if beat is None or len(onsets) < PART_SECONDS * frames_per_second:
+        return None
+    drift, is_alike = follow_tempo(together, beat, frames_per_second)
+    if drift > LOST or leaves_click(onsets, fit_beat(together, beat, passages=4), frames_per_second):
+        return False
+    return True if drift < FITTING and is_alike else None
+
+
+def hear_beat(onsets, frames_per_second):
+    return find_beat(onsets, find_echoes(onsets[:, None]), frames_per_second)[:2]
+
+
+def follow_tempo(onsets, beat, frames_per_second):
+    """How many beats the tempos of the parts lead away from an even click, and whether most of them have its tempo."""
     length = round(PART_SECONDS * frames_per_second)
     starts = range(0, len(onsets) - length + 1, length // 2)
-    beat, _ = hear_beat(together, frames_per_second)
-    if beat is None or len(starts) == 0:
-        return None
-    if skips_part_of_beat(onsets, fit_beat(together, beat, passages=4), frames_per_second):
-        return False
     ahead, is_alike = np.zeros(len(starts)), np.zeros(len(starts), bool)
     for index, start in enumerate(starts):
-        part = together[start : start + length]
-        if part.max() < LEAST_STRIKE * together.max():
+        part = onsets[start : start + length]
+        if part.max() < LEAST_STRIKE * onsets.max():
             continue
         part_beat, certainty = hear_beat(part, frames_per_second)
         if certainty > LEAST_CERTAINTY:
@@ -46,34 +63,56 @@ def keeps_tempo(onsets, frames_per_second):
             ahead[index] = (ratios[nearest] - 1) * length / 2 / beat
             is_alike[index] = COUNTS[nearest] == 1
     # A break may have a tempo of its own, but is soon over.
-    drift = abs(np.cumsum(median_filter(ahead, 5, mode="constant"))).max()
-    if drift > LOST:
+    return abs(np.cumsum(median_filter(ahead, 5, mode="constant"))).max(), is_alike.mean() > 2 / 3
+
+
+def leaves_click(onsets, beat, frames_per_second):
+    """Whether the music is much more like itself when its beats do not lie where an even click has them."""
+    strikes = np.flatnonzero(onsets.sum(axis=1) > LEAST_STRIKE * onsets.sum(axis=1).max())
+    onsets = onsets[strikes[0] : strikes[-1] + round(LATE_SECONDS * frames_per_second)]
+    beats = np.arange(len(onsets)) / beat
+    if len(beats) < 3 * LONGEST_END * beat:
         return False
-    return True if drift < FITTING and is_alike.mean() > 2 / 3 else None
-
-
-def hear_beat(onsets, frames_per_second):
-    return find_beat(onsets, find_echoes(onsets[:, None]), frames_per_second)[:2]
-
-
-def skips_part_of_beat(onsets, beat, frames_per_second):
-    """Whether from some moment on all beats lie elsewhere: then the music is much more like what came before."""
-    beats = fold(onsets, beat)
-    fewest = int(PART_SECONDS * frames_per_second / beat)
-    if len(beats) < 2 * fewest:
-        return False
-    before = np.cumsum(beats, axis=0)[fewest - 1 : -fewest]
-    after = beats.sum(axis=0) - before
-    sizes = np.linalg.norm(before, axis=(1, 2)) * np.linalg.norm(after, axis=(1, 2))
-    common = (before * after.conj()).sum(axis=1) / sizes[:, None]
-    likeness = (common @ np.exp(2j * np.pi * np.outer(HARMONICS, PLACES))).real
-    is_far = np.minimum(PLACES, 1 - PLACES) * beat > LEAST_SKIP_SECONDS * frames_per_second
-    return bool(((1 - likeness[:, :1]) > CLEARLY * (1 - likeness[:, is_far])).any())
-
-
-def fold(onsets, beat):
-    """The rhythm of each beat, by band and as harmonics: what lies on the same places adds up."""
-    starts = np.round(np.arange(int(len(onsets) / beat)) * beat).astype(int)
-    turns = np.exp(-2j * np.pi / beat * np.outer(np.arange(len(onsets)), HARMONICS))
     onsets = onsets - onsets.mean(axis=0)
-    return np.stack([np.add.reduceat(onsets * turn[:, None], starts) for turn in turns.T], axis=2)
+    starts = np.flatnonzero(np.diff(beats // 1, prepend=-1))
+    rhythm = np.add.reduceat(turn(beats)[:, :, None] * onsets, starts, axis=1)
+    is_on_click = np.minimum(PLACES, 1 - PLACES) * beat < LATE_SECONDS * frames_per_second
+    song = rhythm[:, :-LONGEST_END].sum(axis=1)
+    return skips(rhythm, is_on_click, beat / frames_per_second) or slows_down(onsets, beats, song, is_on_click)
+
+
+def skips(rhythm, is_on_click, beat_seconds):
+    """Whether all that follows some moment lies a part of a beat beside what came before."""
+    fewest = int(PART_SECONDS / beat_seconds)
+    before = np.cumsum(rhythm, axis=1)[:, fewest:-fewest]
+    likeness = compare(rhythm.sum(axis=1, keepdims=True) - before, before)
+    on_click, elsewhere = (likeness[places].max(axis=0) for places in (is_on_click, ~is_on_click))
+    is_sure = on_click < (ALIKE if beat_seconds > SLOW_SECONDS else 1)
+    return bool(np.any(is_sure & is_clear(elsewhere, on_click)))
+
+
+def slows_down(onsets, beats, song, is_on_click):
+    """Whether the last beats come later and later."""
+    for length in np.arange(SHORTEST_END, LONGEST_END, 0.25):
+        start = np.searchsorted(beats, beats[-1] - length)
+        passed = beats[start:] - beats[start]
+        slower = [(1 - np.exp(-rate * passed)) / rate for rate in RATES] + [share * passed for share in SHARES]
+        even, *slowing = (compare(turn(beats[start] + played) @ onsets[start:], song) for played in (passed, *slower))
+        if is_clear(max(likeness[0] for likeness in slowing), even[is_on_click].max()):
+            return True
+    return False
+
+
+def turn(beats):
+    """What tells where in the beat a sound lies, for each harmonic."""
+    return np.cumprod(np.broadcast_to(np.exp(-2j * np.pi * beats), (len(HARMONICS), len(beats))), axis=0)
+
+
+def compare(rhythm, other):
+    """How alike they are, from -1 to 1, when the first is moved to each place in the beat."""
+    sizes = [np.sqrt((abs(one) ** 2).sum(axis=(0, -1))) for one in (rhythm, other)]
+    return np.tensordot(turn(-PLACES).T, (rhythm * other.conj()).sum(axis=-1), 1).real / sizes[0] / sizes[1]
+
+
+def is_clear(likeness, likeness_on_click):
+    return 1 - likeness_on_click > CLEARLY * (1 - likeness)
