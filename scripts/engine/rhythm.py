@@ -130,8 +130,8 @@ def pulsation(onsets, frames_per_second):
     return 7 * np.log(strength / strength.max() + 0.01)
 
 
-def fit_beat(onsets, beat, passages=1):
-    """The length near `beat` whose even grid meets the onsets best, from the first to the last of each passage."""
+def fit_beat(onsets, beat):
+    """The length near `beat` whose even grid meets the onsets best, from the first to the last."""
     onsets = onsets - onsets.mean()
     stretches = np.linspace(0.99, 1.01, 2001)
     frames = np.arange(len(onsets))
@@ -140,8 +140,7 @@ def fit_beat(onsets, beat, passages=1):
     for parts in range(1, 5):
         turns = -2j * np.pi * parts / beat
         steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
-        for passage in np.array_split(np.arange(len(starts)), passages):
-            fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts[passage])) @ steps[passage]) ** 2
+        fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
     return beat * stretches[np.argmax(fit)]
 
 

@@ -3,7 +3,7 @@
 import numpy as np
 from scipy.ndimage import median_filter
 
-from .rhythm import find_beat, find_echoes, fit_beat
+from .rhythm import find_beat, find_echoes
 
 # Long enough to hear a tempo in. Each part begins in the middle of the one before.
 PART_SECONDS = 16
@@ -37,7 +37,7 @@ def keeps_tempo(onsets, frames_per_second):
     if beat is None or len(onsets) < PART_SECONDS * frames_per_second:
         return None
     drift, is_alike = follow_tempo(together, beat, frames_per_second)
-    if drift > LOST or leaves_click(onsets, fit_beat(together, beat, passages=4), frames_per_second):
+    if drift > LOST or leaves_click(onsets, beat, frames_per_second):
         return False
     return True if drift < FITTING and is_alike else None
 
