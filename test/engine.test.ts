@@ -250,7 +250,12 @@ describe("analysis of a file", () => {
 			["minor", "master"],
 			["half-time click", "click"],
 		]);
-		expect(results.get("minor")).toMatchObject({ tempoSource: "click_onset_regression", keyEstimate: "F#" });
+		expect(results.get("minor")).toMatchObject({
+			tempoSource: "click_onset_regression",
+			timeSignatureNumerator: 4,
+			timeSignatureConfidence: 0.95,
+			keyEstimate: "F#",
+		});
 		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3 / 2, 1);
 	});
 

@@ -10,6 +10,7 @@ from .audio import highest_peak, open_audio, read_blocks
 from .clicks import PeakLevels, even_runs, measure_click, share_on_beats
 from .harmony import measure_note_use, measure_notes
 from .loudness import LoudnessMeter, integrated_loudness
+from .meter import METERS, Meter
 from .rhythm import measure_rhythm, percussive_share
 from .song import Song, Stem
 from .sound import BandLevels, Pitches
@@ -69,19 +70,31 @@ def analyse_song(results, stems, deep):
     for click in clicks:
         if not counts_for(click, song, tempos):
             leave_out(click)
+    meter = None
     if fitting := [click for click in clicks if "tempoBpm" in click]:
         click = max(fitting, key=lambda result: result["tempoConfidence"])
         tempo = {name: click[name] for name in CLICK_TEMPO}
         for path in stems:
             results[path] |= tempo
+        meter = meter_of(click)
     about_song = {"keepsTempo": song.keeps_tempo(), **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}
     tempos = {results[path].get("tempoBpm") for path in stems}
-    in_bars = {bpm: describe_bars(song, bpm, deep) for bpm in tempos}
+    in_bars = {bpm: describe_bars(song, bpm, meter or song.meter(bpm), deep) for bpm in tempos}
     for path, stem in stems.items():
         together = {"songIntegratedLufs": loudness[stem.is_full_mix], **about_song}
         results[path] |= tidy(together | in_bars[results[path].get("tempoBpm")])
+
+
+def meter_of(click):
+    """None where it does not tell bars from beats."""
+    if not click["clickAccents"]:
+        return None
+    first_runs = click["clickAccents"][0], click["clickBeats"][0]
+    bar, beat = ((last - first) / max(1, steps) for first, last, steps in first_runs)
+    beats = round(bar / beat) if beat else 0
+    return Meter(beats, 0.95) if beats in METERS and abs(bar / beat - beats) < 0.1 else None
 
 
 def lasts(click, song):
@@ -200,8 +213,7 @@ def describe_rhythm(rhythm):
     }
 
 
-def describe_bars(song, bpm, deep):
-    meter = song.meter(bpm)
+def describe_bars(song, bpm, meter, deep):
     sections = {"sections": song.sections(bpm, meter, deep)}
     if meter is None:
         return sections
