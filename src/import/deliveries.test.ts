@@ -323,6 +323,40 @@ test.each([
 			"Nr. 8 (Reprise): Nr. 8 (Reprise)",
 		],
 	],
+	[
+		"finished songs whose names say so",
+		`Halo Instrumental 210, Herbst_MASTER_24bit 190, Home Playback 240, Kids (mit Chor) 231, Party Mix 300,
+		Sky 200`,
+		[
+			"Halo: Halo Instrumental",
+			"Herbst: Herbst_MASTER_24bit",
+			"Home: Home Playback",
+			"Kids: Kids (mit Chor)",
+			"Party Mix: Party Mix",
+			"Sky: Sky",
+		],
+	],
+	[
+		"the voices of a choir",
+		`Halleluja Sopran 200, Halleluja Alt 200, Halleluja Tenor 200, Halleluja Bass 200, Halleluja Gesamt 200,
+		Home/Band/Drums 180, Home/Band/Bass 180, Home/Chor/Alt 180`,
+		[
+			"Halleluja: Halleluja Alt, Halleluja Bass, Halleluja Gesamt, Halleluja Sopran, Halleluja Tenor",
+			"Home: Home/Band/Bass, Home/Band/Drums, Home/Chor/Alt",
+		],
+	],
+	[
+		"what a splitter made of a song",
+		"Home-bass-E minor-120bpm-440hz 200, Home-drums-E minor-120bpm-440hz 200, Home-other-E minor-120bpm-440hz 200",
+		[
+			"Home: Home-bass-E minor-120bpm-440hz, Home-drums-E minor-120bpm-440hz, Home-other-E minor-120bpm-440hz",
+		],
+	],
+	[
+		"the channels of a recorder",
+		"Home/CH01 200, Home/CH02 200, Home/CH03 200",
+		["Home: Home/CH01, Home/CH02, Home/CH03"],
+	],
 ])("%s", (_, files, songs) => {
 	expect(songsOf(files, "wav")).toEqual(songs);
 	expect(songsOf(files, "mp3")).toEqual(songs);

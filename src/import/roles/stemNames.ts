@@ -92,7 +92,7 @@ export function startsWithNumber([first, second]: readonly NameWord[], { text }:
 }
 
 /** "Volver sin click" is the song "Volver", but "Original Sin" and "Say No" are titles. */
-export function kindsOfWords(words: readonly NameWord[]): WordKind[] {
+export function kindsOfWords(words: readonly Pick<NameWord, "key" | "opensPart">[]): WordKind[] {
 	return words.map(({ key }, index) => {
 		const next = words[index + 1];
 		const joinsNext = WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key);

@@ -106,6 +106,8 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		vibraphone, percs, metales, cuivres, metais, fiati, blazers`,
 		"instrumental",
 	),
+	// An "Alto Sax" is none.
+	alias("Backing Vocals", "sopran, soprane, soprano, sopranos, alto, altos, tenor, tenöre"),
 	alias("Master", "main mix"),
 	alias(
 		"Main Vocals",
@@ -183,7 +185,8 @@ export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
 		smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs, backing,
 		background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
 		instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
-		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback`,
+		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback, band, orchester,
+		orchestra`,
 	).map(normalizeText),
 );
 

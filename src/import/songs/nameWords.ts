@@ -100,7 +100,9 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	{
 		kind: "recording",
 		pattern: new RegExp(
-			apart("(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?)[\\s_-]*)+"),
+			apart(
+				"(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?|4\\d\\d[\\s-]?hz)[\\s_-]*)+",
+			),
 			"giu",
 		),
 	},

@@ -9,6 +9,8 @@ test.each([
 	["Home mit Klick", "Click"],
 	["Home - Main", "Master"],
 	["Home - Swirl", "MidHighs"],
+	["Vocals/Home", "Main Vocals"],
+	["Mit Klick/Home", "Click"],
 ])("%s is the %s of its song, whether it comes with the stems or later", (name, role) => {
 	const path = `/Stems/${name}.wav`;
 	const [song] = runImportPipeline([...FILES, path]).songs;
@@ -18,7 +20,7 @@ test.each([
 		fileName: file,
 		role: ["Drums", "Bass", "Main Vocals"][index] ?? "",
 	}));
-	expect(nameAddedStems([path], { name: "Home", stems })).toMatchObject([{ fileName: `${name}.wav`, role }]);
+	expect(nameAddedStems([path], { name: "Home", stems })).toMatchObject([{ path, role }]);
 });
 
 test("beside nothing but a click, a song that holds one is the music", () => {

@@ -10,7 +10,7 @@ import {
 	TITLE_ALONE,
 } from "../roles/stemRoleClassifier.ts";
 import { holdsClick, readWords } from "./nameWords.ts";
-import { fileNameOf, withoutExtension } from "./songFolders.ts";
+import { fileNameOf, findSongFolders, withoutExtension } from "./songFolders.ts";
 
 export interface NamedStem extends StemModel {
 	/** Whether its name, or that of its folder, speaks of a click besides the music. */
@@ -31,18 +31,24 @@ export function nameAddedStems(
 	paths: readonly string[],
 	{ name: title, stems }: { name: string; stems: readonly Omit<KnownStem, "path">[] },
 ): KnownStem[] {
-	const describe = (filePath: string, role: StemRoleClassification): NamedStem => {
+	const describe = (filePath: string, role: StemRoleClassification, folder = ""): NamedStem => {
 		const originalFileName = fileNameOf(filePath);
 		const facts = { filePath, originalFileName, songName: title, detectedRole: role.role };
+		const isAmongClicks = isWholeSong(role) && holdsClick(readWords(folder));
 		return Object.assign(createStemModel({ ...role, ...facts }), {
-			holdsClick: holdsClick(readWords(originalFileName)),
+			holdsClick: isAmongClicks || holdsClick(readWords(originalFileName)),
 		});
 	};
 	const present = stems.map(({ fileName, role, isRoleGuessed }) =>
 		describe(fileName, { ...classifyStemRole(role), role, confidence: isRoleGuessed ? "medium" : "high" }),
 	);
-	const added = paths.map((path) =>
-		describe(path, roleOfStem(readStemOfSong(fileNameOf(path), title), title)),
+	const folders = findSongFolders(paths, []).map(({ sortedBy }) => sortedBy);
+	const added = paths.map((path, index) =>
+		describe(
+			path,
+			roleOfStem(readStemOfSong(fileNameOf(path), title), title, folders[index]),
+			folders[index],
+		),
 	);
 	settleRoles([...present, ...added], title);
 	return added.map(({ originalFileName, filePath, detectedRole, confidence }) => ({

@@ -1,13 +1,13 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { remembered } from "../remembered.ts";
-import { keyOf, labelOf, nameKey, numberOf } from "../roles/stemNames.ts";
+import { keyOf, kindsOfWords, labelOf, nameKey, numberOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
 import {
+	CHANNEL_WORDS,
 	CONTAINER_WORDS,
 	isRoleName,
 	SECTION_WORDS,
 	WITHOUT_WORDS,
-	wordKind,
 } from "../roles/stemVocabulary.ts";
 import type { NameWord, NameWords } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
@@ -37,6 +37,9 @@ const DOUBTS = {
 
 /** So many jingles or dances may have one length, though no song has them as stems. */
 const MOST_CUT_ALIKE = 4;
+
+/** They name neither songs nor instruments. */
+const PLAIN_WORDS = new Set([...CONTAINER_WORDS, ...CHANNEL_WORDS]);
 
 /** The words from `from` to `to` of a name as its title, and what speaks against that. */
 interface Place {
@@ -221,7 +224,10 @@ function placeTitle(stem: Stem, from: number, to: number, { title, ends }: Folde
 	const isBehind = from > start;
 	place.isParted = words[isBehind ? from : to]?.opensPart ?? true;
 	if (isNumber || isBehind) place.doubt += DOUBTS.titleElsewhere;
-	if (isNumber || place.isParted || (label.isNamed && uses > (isBehind ? 2 : 1))) return place;
+	const isUsual = label.isNamed && uses > (isBehind ? 2 : 1);
+	// "Home Playback" is a song alone, too, but "Party Mix" is a title.
+	const isFinished = !isBehind && isInstrument(label) && label.kind === "whole" && keyOf(rest) !== "mix";
+	if (isNumber || place.isParted || isUsual || isFinished) return place;
 	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
 	place.doubt += others.some((word) => word.opensPart) ? DOUBTS.misfit : DOUBTS.noDash;
 	return place;
@@ -294,7 +300,7 @@ function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, { e
 	const doubt = DOUBTS.song + words.length * DOUBTS.titleWord + dashes * DOUBTS.oddTitle;
 	// "Home Click" is the click of "Home".
 	if (words.length > 1 && describeLabel(words.slice(-1)).isTechnical) return doubt + DOUBTS.song;
-	if (words.some(({ key }) => wordKind(key) === "title" || SECTION_WORDS.has(key))) return doubt;
+	if (kindsOfWords(words).includes("title") || words.some(({ key }) => SECTION_WORDS.has(key))) return doubt;
 	// "Strings (Playback)" is no stem of "Playback", when others have a playback, too.
 	return doubt + ((ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
 }
@@ -353,11 +359,12 @@ export function namesInstrument(stem: Stem): boolean {
 const describeLabel = (words: readonly NameWord[]) => describe(words.map(({ key }) => key).join(" "));
 const describe = remembered((label: string): Label => {
 	const found = classifyStemRole(label);
-	const isOdd = (word: string) => wordKind(word) === "title" && !CONTAINER_WORDS.has(word);
+	const words = label.split(" ").map((key) => ({ key, opensPart: false }));
+	const kinds = kindsOfWords(words.filter(({ key }) => !PLAIN_WORDS.has(key)));
 	return {
 		isNamed: found.confidence === "high",
 		isTechnical: found.stemCategory === "technical",
-		kind: isWholeSong(found) ? "whole" : found.role,
-		oddWords: label.split(" ").filter(isOdd).length,
+		kind: isWholeSong(found) || label === "instrumental" ? "whole" : found.role,
+		oddWords: kinds.filter((kind) => kind === "title").length,
 	};
 });
