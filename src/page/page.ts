@@ -11,7 +11,7 @@ import { helpBox } from "./help/helpBox.ts";
 import { endHelp, explain } from "./help/helpMode.ts";
 import { once, watchClicks } from "./helpers/clicks.ts";
 import { icon } from "./helpers/controls.ts";
-import { isTyping, restoreEntry, watchEntries } from "./helpers/entries.ts";
+import { isTyping, keepEntry, restoreEntry, watchEntries } from "./helpers/entries.ts";
 import { drawKeepingFocus, watchFocus } from "./helpers/keepFocus.ts";
 import { mainPane } from "./mainPane.ts";
 import { hideNotice, undoLatest } from "./notices.ts";
@@ -120,7 +120,7 @@ export function renderAll(): void {
 	try {
 		while (isOutdated) {
 			isOutdated = false;
-			drawKeepingFocus(() => render(page(state), document.body));
+			keepEntry(() => drawKeepingFocus(() => render(page(state), document.body)));
 		}
 	} finally {
 		isDrawing = false;

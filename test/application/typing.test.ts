@@ -4,6 +4,7 @@ import type { Locator } from "playwright-core";
 import type { TestContext } from "vitest";
 import { expect, test } from "vitest";
 import type { SetlistSong } from "../../src/planning/setlist/setlistSong.ts";
+import { Tape } from "../makeAudio.ts";
 import { createMusiciansHome, openGigLoom, saveProject } from "./musician.ts";
 import { PATIENCE_MS } from "./startApplication.ts";
 
@@ -133,6 +134,18 @@ test("what is half typed is stored with the project, and goes on", async (contex
 	await page.keyboard.type("20");
 	await openTab("tab.volume");
 	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis am Stiel", bpm: 20 });
+
+	// The stems are bounced anew meanwhile, and longer
+	await openTab("tab.stems");
+	await page.getByLabel(texts["dur.title"]).dblclick();
+	await page.keyboard.type("3:");
+	const [drums] = readSong().stems;
+	writeFileSync(drums?.path ?? "", new Tape(30).toWav());
+	await page.evaluate(() => dispatchEvent(new Event("focus")));
+	await page.locator(".pane").getByText("0:30").first().waitFor();
+	await page.keyboard.type("20");
+	await page.keyboard.press("Enter");
+	await expect.poll(() => readSong().durationSeconds, SOON).toBe(200);
 });
 
 test("no control takes keys and clicks that are not for it", async (context) => {

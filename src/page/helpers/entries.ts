@@ -56,11 +56,19 @@ export function storeEntry(): void {
 
 /** The user goes on typing: "12" is stored as the lowest tempo, and becomes 128. */
 export function storeHalfEntry(): void {
+	keepEntry(storeEntry);
+}
+
+/** What is half typed stays in its field, whatever is stored and shown meanwhile. */
+export function keepEntry(act: () => void): void {
 	const field = document.activeElement;
-	if (!(field instanceof HTMLInputElement)) return;
+	if (before === null || !(field instanceof HTMLInputElement)) {
+		act();
+		return;
+	}
 	const { value, selectionStart, selectionEnd } = field;
-	storeEntry();
-	if (field.value === value) return;
+	act();
+	if (field.value === value || hasLeft(field)) return;
 	before = field.value;
 	field.value = value;
 	field.setSelectionRange(selectionStart, selectionEnd);
