@@ -140,7 +140,7 @@ export const MESSAGE_TEXTS = {
 		en: "The stems on this computer are older than those of the last export. The set plays the newer copies in the project’s folder. To play the older ones, bounce or copy them to their places again.",
 	},
 	stems_may_be_old: {
-		de: "Ein früheres Set hatte andere Stems, die neuer sein können. Dieses spielt die, die jetzt an ihrem Platz liegen. Sind es nicht die neuesten, diese dorthin legen und das Set neu erstellen; die anderen liegen im Projektordner unter „Samples“.",
+		de: "Ein früheres Set hatte andere Stems, die neuer sein können. Dieses spielt die, die jetzt an ihrem Platz liegen. Sind das nicht die neuesten, die neuesten dorthin legen und das Set neu erstellen; die früheren liegen im Projektordner unter „Samples“.",
 		en: "An earlier set had other stems, which may be newer. This one plays those that lie in their places now. If they are not the latest, put the latest there and make the set again; the others are in the project’s folder, under “Samples”.",
 	},
 	source_unreadable: {
