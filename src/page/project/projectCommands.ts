@@ -1,5 +1,6 @@
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { applyTemplateRoutingUpdate } from "../../templates/templateRoutingConfig.ts";
+import { noteChange } from "../notices.ts";
 import { state, update } from "../store.ts";
 import type { RoutingRow } from "./routing.ts";
 
@@ -24,6 +25,7 @@ export function setRoutingOutput({ id, role }: RoutingRow, output: string): void
 function changeRouting(change: (config: TemplateRoutingConfig) => Partial<TemplateRoutingConfig>): void {
 	const { routingConfig } = state;
 	if (routingConfig) {
+		noteChange();
 		update({ routingConfig: applyTemplateRoutingUpdate(routingConfig, change(routingConfig)) });
 	}
 }

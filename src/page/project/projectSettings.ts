@@ -1,10 +1,12 @@
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import { enteredWhole } from "../helpers/numbers.ts";
+import { noteChange } from "../notices.ts";
 import { state, update } from "../store.ts";
 
 const LONGEST_GAP_BARS = 64;
 
 export function setProjectSetting<Key extends keyof ProjectSettings>(key: Key, value: ProjectSettings[Key]) {
+	noteChange();
 	update({ project: { ...state.project, settings: { ...state.project.settings, [key]: value } } });
 }
 

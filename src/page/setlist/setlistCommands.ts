@@ -67,6 +67,7 @@ export function deleteSong(id: string): void {
 
 /** A place in the show without audio. It opens: its tempo and length are typed next. */
 export function addEmptySlot(): void {
+	noteChange();
 	const slot = createSetlistSong({ name: t("sidebar.newSlot"), isEmptySlot: true });
 	update({
 		songs: [...state.songs, slot],
