@@ -113,7 +113,8 @@ function makeOwnSet(): string {
 		if (!found) throw new Error(`The template has no track ${name}.`);
 		return found;
 	};
-	const clip = { name: "By hand", startBeat: 4, durationBeats: 8, notes: [] };
+	const drawnNote = { pitch: 36, time: 0, duration: 1 / 4, velocity: 100 };
+	const clip = { name: "By hand", startBeat: 4, durationBeats: 8, notes: [drawnNote] };
 	const lane = track("Drums 1");
 	const envelopes = ["Pan", "Volume"].map((parameter) => {
 		const pointeeId = readAttrInt(findTagBlock(lane.xml, parameter)?.content ?? "", "AutomationTarget", "Id");
@@ -154,8 +155,8 @@ test.each([
 	const alsPath = join(tour, "Tour.als");
 	expect(readShow(alsPath)).toMatchObject({
 		MASTER: ["4–12 Riser"],
-		AbleSet: ["4–12 By hand"],
-		KEY: ["4–12 By hand"],
+		AbleSet: ["4–12 By hand: 1"],
+		KEY: ["4–12 By hand: 1"],
 		CLICK: [expect.stringContaining("Opener"), expect.stringContaining("Closer")],
 		"Drums 1": [expect.stringContaining("Drums"), expect.stringContaining("Drums")],
 	});

@@ -4,6 +4,7 @@ import { ABLESET_SECTIONS_TRACK_NAME, titleCaseSectionName } from "../live-set/a
 import { numbered } from "../planning/locatorPlan.ts";
 import type { PlannedShow } from "../planning/plannedShow.ts";
 import type { TimelineSong } from "../planning/setlistTimeline.ts";
+import { TRIGGER_BEATS } from "../writers/clips/clipsOfShow.ts";
 import type { PlannedMidiClip, PlannedMidiNote } from "../writers/clips/midiClipXml.ts";
 
 /** The tracks that steer what listens to the show. */
@@ -154,5 +155,5 @@ export function nameKey(name: string, key: string | undefined): { name: string; 
 }
 
 export function triggerNote(pitch: number, time = 0): PlannedMidiNote {
-	return { pitch, time, duration: 1 / 16, velocity: 100 };
+	return { pitch, time, duration: TRIGGER_BEATS, velocity: 100 };
 }

@@ -8,8 +8,9 @@ const SAMPLE_OF_SHOW =
 /** What exports call the clips of click, counts and cues, before the song's title. */
 const CLIP_OF_SHOW = /^(?:CLICK|Count-in|Cues) — /;
 
-/** All others hold nothing but a note for the devices that wait for them. */
-const NOTE_AT_START = /<MidiNoteEvent Time="0" Duration="[^"]*" Velocity="100"/;
+/** All others hold nothing but a note for the devices that wait for them, of this length or as long as the clip. */
+export const TRIGGER_BEATS = 1 / 16;
+const NOTE_AT_START = /<MidiNoteEvent Time="0" Duration="([^"]*)" Velocity="100"/;
 
 /** An audio clip names its sample; a MIDI clip plays what the track's rack holds. */
 export function playsShow({ xml }: TrackEntry): boolean {
@@ -26,5 +27,11 @@ export function holdsOwnClips({ xml }: TrackEntry): boolean {
 
 function isMidiOfShow(clip: string): boolean {
 	const name = decodeXml(readAttrValue(clip, "Name") ?? "");
-	return CLIP_OF_SHOW.test(name) || (countTag(clip, "MidiNoteEvent") === 1 && NOTE_AT_START.test(clip));
+	if (CLIP_OF_SHOW.test(name)) return true;
+	const [start = 0, end = 0] = ["CurrentStart", "CurrentEnd"].map((member) =>
+		Number(readAttrValue(clip, member)),
+	);
+	const noteBeats = Number(NOTE_AT_START.exec(clip)?.[1]);
+	const isTrigger = [TRIGGER_BEATS, end - start].some((beats) => Math.abs(noteBeats - beats) < 0.01);
+	return isTrigger && countTag(clip, "MidiNoteEvent") === 1;
 }
