@@ -25,6 +25,8 @@ export interface ExportedFiles {
 	set: string | null;
 	/** Of that set as it was then. Null where an older export made it. */
 	setDigest: string | null;
+	/** Frames per second of its timecode, if it has any. */
+	ltcFps?: number;
 	/** The latest last. */
 	copies: KeptCopy[];
 	/** Copies that an export has begun, by their paths. They are its own until a set plays them. */
@@ -64,13 +66,15 @@ function isAbandonedSet({ name, path }: FolderEntry): boolean {
 }
 
 export function readExportedFiles(projectPath: string): ExportedFiles {
-	const { set, setDigest, copies, unfinished, audioReader } = readProjectRecord(projectPath, FILE) ?? {};
+	const record = readProjectRecord(projectPath, FILE) ?? {};
+	const { set, setDigest, ltcFps, copies, unfinished, audioReader } = record;
 	const isStem = (path: unknown): path is string =>
 		typeof path === "string" && findStem(projectPath, path) !== null;
 	const isRead = audioReader === digestOfAudioReader();
 	return {
 		set: typeof set === "string" && /^[^/\\]+\.als$/i.test(set) ? set : null,
 		setDigest: typeof setDigest === "string" ? setDigest : null,
+		ltcFps: typeof ltcFps === "number" ? ltcFps : undefined,
 		copies: listOf(copies)
 			.filter(isKeptCopy)
 			// Older versions of the program copied surround sound as it was.
@@ -92,7 +96,7 @@ export function writeExportedFiles(projectPath: string, files: ExportedFiles): v
 /** From now on, the copies of the export at work belong to the project, and the set that it made of them. */
 export function finishExportedFiles(
 	projectPath: string,
-	made: Partial<Pick<ExportedFiles, "set" | "setDigest">>,
+	made: Partial<Pick<ExportedFiles, "set" | "setDigest" | "ltcFps">>,
 ): void {
 	noteExportedFiles(projectPath, { ...made, unfinished: [] });
 }

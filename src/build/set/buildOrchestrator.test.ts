@@ -117,10 +117,16 @@ test("the finished set takes the place of the last one, which stays in the backu
 	});
 });
 
-test("a timecode at another rate than in the last set is told", () => {
+test("a timecode at another rate than in the last set is told, also after an export that made none", () => {
 	const warningsAt = (ltcFps: number) => build({ ltcFps }).warnings;
 	const warning = tell("timecode_rate_changed", { fps: 25, lastFps: 30 });
-	expect([30, 30, 25, 25].map(warningsAt)).toEqual([[], [], [warning], []]);
+	expect([30, 30].map(warningsAt)).toEqual([[], []]);
+	const backups = join(projectPath, "Backups");
+	rmSync(backups, { recursive: true });
+	writeFileSync(backups, "");
+	expect(() => warningsAt(25)).toThrow("EEXIST");
+	rmSync(backups);
+	expect([25, 25].map(warningsAt)).toEqual([[warning], []]);
 });
 
 test("the progress bar moves on with every stage, and within a long one", () => {

@@ -4,7 +4,7 @@ import { createOpenSets, type OpenSets, type SetText } from "../../live-set/open
 import type { PlannedShow } from "../../planning/plannedShow.ts";
 import { startStep } from "../exportProgress.ts";
 import { putExportInPlace } from "../project/abletonProjectWriter.ts";
-import { listPlayedFiles } from "../project/exportedFiles.ts";
+import { finishExportedFiles, listPlayedFiles } from "../project/exportedFiles.ts";
 import {
 	type BuildOutcome,
 	type BuildRecords,
@@ -26,7 +26,7 @@ import {
 	buildStructure,
 	buildTimecode,
 	fileAnalysis,
-	shouldWriteLtc,
+	timecodeRate,
 } from "./stages.ts";
 
 /** In their order, each with its usual share of the work. */
@@ -76,6 +76,7 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 			return { ...refused, outcome: recordOutcome(records, refused) };
 		}
 		const notes = putExportInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
+		finishExportedFiles(projectPath, { ltcFps: timecodeRate(request) });
 		const warnings = [...stages.warnings, ...lastSteps.warnings, ...notes];
 		const result = { ...stages, ...lastSteps, warnings };
 		return { ...result, outcome: recordOutcome(records, result) };
@@ -146,7 +147,7 @@ function runStage(
 		percent: percentBefore(index, request),
 		nextPercent: percentBefore(index + 1, request),
 	};
-	const isSwitchedOff = stage === "ltc_timecode" && !shouldWriteLtc(request.project);
+	const isSwitchedOff = stage === "ltc_timecode" && !timecodeRate(request);
 	const onStageProgress = isSwitchedOff ? () => {} : startStep(step, request.onProgress);
 	const outcome = build({ ...request, reference: records.reference, sets, onStageProgress });
 	recordStage(records, stage, outcome.records, Boolean(outcome.failureCode));

@@ -7,10 +7,10 @@ import { type Message, tell } from "../../core/messages.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
-import { readProjectRecord } from "../../services/projectFiles.ts";
 import { tellOfEmptyTracks } from "../../writers/clips/emptyTracks.ts";
 import { type LtcStageResult, writeLtcToProjectAls } from "../../writers/timecode/ltcStage.ts";
 import { CANONICAL_FRAME_RATE } from "../../writers/timecode/slotPlanner.ts";
+import { type ExportedFiles, readExportedFiles } from "../project/exportedFiles.ts";
 import { scanSoundcheckInAls } from "../records/setScans.ts";
 import {
 	describeAnalysis,
@@ -21,7 +21,12 @@ import {
 	describeTimecode,
 } from "../records/stages/stageRecords.ts";
 import { describeStructure } from "../records/stages/structureRecords.ts";
-import { compileStage, type StagedBuild, type StageOutcome } from "./buildStage.ts";
+import {
+	compileStage,
+	type GoldFullBuildRequest,
+	type StagedBuild,
+	type StageOutcome,
+} from "./buildStage.ts";
 
 // The stages in their order, each with its records and warnings. Most of their work on the set is in compiler/stages.
 
@@ -79,18 +84,18 @@ const TIMECODE_FAILURES = new Map([
 	["ltc_too_many_songs", tell("timecode_day_full")],
 ]);
 
-/** The user can switch timecode off for a project. */
-export function shouldWriteLtc({ templateRoutingConfig }: ProjectModel): boolean {
-	return templateRoutingConfig?.ltcConfig.enabled !== false;
+/** Frames per second, unless the user has switched timecode off for the project. */
+export function timecodeRate({ project, ltcFps }: GoldFullBuildRequest): number | undefined {
+	const isOn = project.templateRoutingConfig?.ltcConfig.enabled !== false;
+	return isOn ? (ltcFps ?? CANONICAL_FRAME_RATE) : undefined;
 }
 
 /** Lights and video follow the songs by it. The show plays without it, so its failure is a warning. */
 export function buildTimecode(build: StagedBuild): StageOutcome {
-	if (!shouldWriteLtc(build.project)) return { records: describeTimecode(null) };
+	const fps = timecodeRate(build);
+	if (!fps) return { records: describeTimecode(null) };
 	const { songs, totalLengthBeats } = build.show.timelinePlan;
 	const bpm = songs.at(-1)?.bpm ?? FALLBACK_BPM;
-	const fps = build.ltcFps ?? CANONICAL_FRAME_RATE;
-	const lastFps = readProjectRecord(build.projectPath, "ltc-stage-report.json")?.fps;
 	const result = writeLtcToProjectAls({
 		sets: build.sets,
 		projectPath: build.projectPath,
@@ -104,15 +109,14 @@ export function buildTimecode(build: StagedBuild): StageOutcome {
 	return {
 		records: describeTimecode({ totalLengthBeats, bpm, ...result }),
 		warnings: result.ok
-			? [...tellOfOtherRate(fps, lastFps), ...result.warnings]
+			? [...tellOfOtherRate(fps, readExportedFiles(build.projectPath)), ...result.warnings]
 			: [explainTimecodeFailure(result)],
 	};
 }
 
 /** Every computer has a setting of its own for it, and the lighting desk has its cues at the rate of the last set. */
-function tellOfOtherRate(fps: number, lastFps: unknown): Message[] {
-	const isOther = typeof lastFps === "number" && lastFps !== fps;
-	return isOther ? [tell("timecode_rate_changed", { fps, lastFps })] : [];
+function tellOfOtherRate(fps: number, { ltcFps: lastFps = fps }: ExportedFiles): Message[] {
+	return lastFps !== fps ? [tell("timecode_rate_changed", { fps, lastFps })] : [];
 }
 
 function explainTimecodeFailure({ reason, error = reason }: Extract<LtcStageResult, { ok: false }>): Message {
