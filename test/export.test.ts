@@ -263,15 +263,16 @@ test("on another computer, a project plays the copies that came with it", () => 
 });
 
 test.each([
-	["in place of", renameSync],
-	["beside", copyFileSync],
-])("a song is named when its new mix lies under other names %s the old one, which still plays", (_, put) => {
+	["in place of", "_v2", renameSync],
+	["beside", "_v2", copyFileSync],
+	["beside", "_2027-01-02", copyFileSync],
+])("a song is named when its new mix lies %s the old one, which still plays, as %s", (_, version, put) => {
 	const stems = ["Drums", "Bass"].flatMap((stem) => [`Feuer/${stem}_120bpm.wav`, `Eis/${stem}_90bpm.wav`]);
 	const songs = importStems(Object.fromEntries(stems.map((stem) => [stem, 4])));
 	exportSongs(songs);
 	const eis = join(folder, "Stems", "Eis");
 	for (const name of readdirSync(eis)) {
-		const newMix = join(eis, name.replace(".wav", "_v2.wav"));
+		const newMix = join(eis, name.replace(".wav", `${version}.wav`));
 		put(join(eis, name), newMix);
 		const time = Date.now() / 1000 + 60;
 		utimesSync(newMix, time, time);

@@ -6,6 +6,7 @@ import { type Message, tell } from "../../core/messages.ts";
 import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { listAudioNames } from "../../import/filesInFolder.ts";
 import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
+import { readWords } from "../../import/songs/nameWords.ts";
 import { versionOf } from "../../services/fileVersion.ts";
 import type { StemAssetPlacement } from "./stemAssetManager.ts";
 
@@ -42,10 +43,10 @@ function findRenamedStems(paths: readonly string[]): Set<string> {
 		const others = listAudioNames(folder).filter((name) => {
 			return !known.has(normalize(SET_AUDIO_EXTENSIONS.includes(extOf(name)) ? name : parse(name).name));
 		});
+		const versions = groupBy(others, nameOfStem);
 		return stems.filter((path) => {
 			if (!existsSync(path)) return others.some((name) => !classifyStemRole(name).technicalRole);
-			const versions = others.filter((name) => nameOfStem(name) === nameOfStem(path));
-			return versions.some((name) => isNewer(join(folder, name), path));
+			return versions.get(nameOfStem(path))?.some((name) => isNewer(join(folder, name), path));
 		});
 	});
 	return new Set(renamed);
@@ -60,14 +61,11 @@ function isNewer(path: string, otherPath: string): boolean {
 	return Boolean(file && other && isEarlier(other.modifiedMs, file.modifiedMs));
 }
 
-/** Without what tells one mix from the next: "Kick_v3", "Kick final", "Kick 20270102". */
+/** Without what tells one mix from the next: "Kick_v3", "Kick final2", "Kick 126bpm 2027-01-02". */
 function nameOfStem(path: string): string {
-	const withoutVersion = parse(path).name.replace(
-		/(?<![\p{L}\d])(?:v\d[\d.]*|final|new|neu|\d{4,})(?![\p{L}\d])/giu,
-		"",
-	);
-	return withoutVersion
-		.toLowerCase()
-		.replace(/[^\p{L}\p{M}\d]+/gu, "")
-		.normalize();
+	const { words, facts } = readWords(basename(path));
+	// In another key, or with a click, it is there for another evening.
+	const lasting = facts.filter(({ kind }) => kind === "key" || kind === "click").map(({ text }) => text);
+	const name = ["", ...words.map(({ key }) => key), ...lasting].join(" ");
+	return name.replace(/ (?:(?:v(?= \d)|final|new|neu)(?: \d+)*|\d{4,})(?= |$)/g, "");
 }
