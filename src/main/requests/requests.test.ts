@@ -111,7 +111,8 @@ test("stems are heard where they are today, under the names that the project has
 	const later = { ...version, modifiedMs: Date.now() * 2, changedMs: Date.now() * 2 };
 	const newer = { path, version: later, sourcePath: older, sourceVersion: later, audio: null };
 	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy, newer], unfinished: [] });
-	expect(await desk.ask(requests.lookAtFiles, { paths: [older], projectPath })).toEqual(["copied"]);
+	const own = { paths: [older, ...places.slice(1).map((place) => join(projectPath, place))], projectPath };
+	expect(await desk.ask(requests.lookAtFiles, own)).toEqual(["copied", "copied"]);
 	expect(await desk.ask(requests.getWaveform, { path: older, projectPath })).not.toBeNull();
 
 	const registered = { paths: [...paths, "/unplugged/Keys.wav"], projectPath };

@@ -9,6 +9,7 @@ import type { AudioOut } from "../../analysis/engine/engineRecords.ts";
 import { applyAudioAnalysisToStemDeep } from "../../analysis/stems/engineResults.ts";
 import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
 import { findStemPaths, findStems } from "../../build/project/keptCopies.ts";
+import { placeInProject } from "../../build/project/stemSources.ts";
 import { generateAcceptanceReport } from "../../build/records/acceptanceReport.ts";
 import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.ts";
 import { runAndWriteProjectVerifyScan } from "../../build/records/verifyScan.ts";
@@ -127,7 +128,8 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.lookAtFiles, async ({ projectPath, paths }) => {
 		const files = await findStems(projectPath, paths);
 		return files.map((file, index) => {
-			if (!file || file.path !== paths[index]) return file && "copied";
+			// Nobody bounces into the project, but a copy of it can have other times.
+			if (!file || file.path !== paths[index] || placeInProject(file.path)) return file && "copied";
 			const { size: fileSizeBytes, modifiedMs } = file.version;
 			return { fileSizeBytes, fileModifiedMs: Math.round(modifiedMs) };
 		});
