@@ -130,11 +130,10 @@ test("a muted timecode leaves its place to the generated one", () => {
 	expect(assign([stem("a", "ltc", muted), stem("b", "click", muted)]).lanes).toEqual(["b → Click Audio"]);
 });
 
-test("a click that runs on after its song is silent in the next one, also where that has none", () => {
-	const timeline = placeSongs([{}, { gapBarsBefore: 0, clickOn: false }]);
+test.each([true, false])("a click that runs on after its song ends before the next count-in", (clickOn) => {
+	const timeline = placeSongs([{}, { gapBarsBefore: 2, clickOn }]);
 	const [clip] = assign([stem("a", "click", { durationSeconds: 300 })], timeline).laneAssignments;
-	// After the next song's count-in.
-	expect(clip).toMatchObject({ durationBeats: 404, durationSeconds: 202 });
+	expect(clip).toMatchObject({ durationBeats: 408, durationSeconds: 204 });
 });
 
 test.each([

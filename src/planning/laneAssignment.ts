@@ -171,11 +171,12 @@ function findHandovers(
 		songs.map((song, index) => {
 			const next = songs[index + 1];
 			const hasClick = next?.clickOn || (next && stemsOf(next, CLICK_GROUP).some(({ muted }) => !muted));
-			// A song without a click hears none of the one before, except while that still plays.
-			const clickEnd = hasClick ? 0 : audioEndBeat(song, song.durationSeconds, songs);
+			const songEnd = audioEndBeat(song, song.durationSeconds, songs);
+			// A click that runs on is no count for the next song, whose own takes over with its audio.
+			const clickEnd = next && hasClick ? Math.min(songEnd, next.contentStartBeat) : songEnd;
 			const handovers = new Map([
 				[TIMECODE_GROUP, timecode[index]?.endBeat],
-				[CLICK_GROUP, next && Math.max(next.contentStartBeat, clickEnd)],
+				[CLICK_GROUP, next && Math.max(next.startBeat, clickEnd)],
 			]);
 			return [song, handovers];
 		}),
