@@ -59,8 +59,6 @@ beforeAll(() => {
 		if (stem.fileName === "Bass.wav") Object.assign(stem, { volumeDb: -6, volumeDbSource: "manual" });
 	}
 	Object.assign(waltz, { bpm: 90, bpmSource: "user", timeSignature: "3/4", timeSignatureSource: "user" });
-	const path = join(folder, "Stems/Tour/2 Waltz/Click.wav");
-	waltz.stems.push({ id: "click", fileName: "Click.wav", role: "Click", path });
 	Object.assign(closer, { bpm: 90, bpmSource: "user", placementGapBars: -2 });
 	const show = { parentFolder: folder, useAudioEngine: false };
 	const amp = { id: "amp", name: "Amp", port: "", channel: 1, profileId: "quad_cortex" };

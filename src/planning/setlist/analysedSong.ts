@@ -49,6 +49,7 @@ export function applySongAnalysis(
 	if (measured.length === 0) {
 		// What was heard before still holds, or the song still waits for its analysis.
 		song.analysisSource ??= "hint";
+		settleOwnClick(song);
 		return;
 	}
 	song.analysisSource = "audio";

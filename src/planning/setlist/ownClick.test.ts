@@ -84,3 +84,10 @@ test.each<
 		expect(song.stems.includes(click)).toBe(isPlayed);
 	},
 );
+
+test("nobody knows of a click that was not heard whether the generated one plays the same", () => {
+	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click", isOwnClick: true };
+	const song = createSetlistSong({ bpm: 120, durationSeconds: 180, ownClick: click });
+	settleOwnClick(song);
+	expect(song).toMatchObject({ stems: [click], ownClick: null });
+});

@@ -24,7 +24,9 @@ export function settleOwnClick(song: SetlistSong): void {
 
 /** Whether the generated click plays the same, beat by beat, to the end of the song; or all that there is to be heard. */
 function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean {
-	if (!audioAnalysis || !tellsBeats(song, audioAnalysis)) return true;
+	// In a song that is set up by hand, nobody knows what it plays. One that the analysis could not read is of no use.
+	if (!audioAnalysis) return song.analysisSource === "audio";
+	if (!tellsBeats(song, audioAnalysis)) return true;
 	const generated = { bpm: sectionGrid(song).bpm, offsetSeconds: 0 };
 	const { barBeats } = pulseGridOf(song);
 	return (
