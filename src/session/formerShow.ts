@@ -1,5 +1,4 @@
 import { ROLE_LANES } from "../analysis/stems/stemRoles.ts";
-import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
 import { decodeXml, findTagBlocks, readAttrInt } from "../live-set/tagBlocks.ts";
 import { cutsOf, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, readGroupNames, type TrackEntry } from "../live-set/tracks.ts";
@@ -7,6 +6,7 @@ import { speakerTargetId, volumeTargetId } from "../writers/automationEnvelopes.
 import { holdsOwnClips, playsShow } from "../writers/clips/clipsOfShow.ts";
 import { removeClips } from "../writers/clips/trackClips.ts";
 import { CLICK_TRACK, COUNTIN_TRACK, CUE_TRACK } from "../writers/cues/cueClickPlanner.ts";
+import { resolveAudioTrackByGroupAndName } from "../writers/targetTracks.ts";
 import { findTrackByPath, pathOfTrack } from "../writers/trackPaths.ts";
 import { CONTROL_TRACKS } from "./controlClips.ts";
 import { TIMECODE_TRACK } from "./timecodeTrack.ts";

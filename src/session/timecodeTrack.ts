@@ -1,11 +1,11 @@
 import { TIMECODE_GROUP } from "../analysis/stems/stemRoles.ts";
-import { resolveAudioTrackByGroupAndName } from "../compiler/clips/targetTracks.ts";
 import { fitTrack } from "../live-set/fitTrack.ts";
 import type { IdSource } from "../live-set/ids.ts";
 import { findTagBlock, readAttrValue, writeAttrValue } from "../live-set/tagBlocks.ts";
 import { applyEdits, type TextEdit } from "../live-set/textEdits.ts";
 import { findTrackByName, parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
 import { appendClips } from "../writers/clips/trackClips.ts";
+import { resolveAudioTrackByGroupAndName } from "../writers/targetTracks.ts";
 
 /** Outside all groups, so that the timecode tracks of the set itself stay as the user has them. */
 export const TIMECODE_TRACK = "LTC Timecode";

@@ -14,7 +14,7 @@ import {
 	speakerTargetId,
 	volumeTargetId,
 } from "../../writers/automationEnvelopes.ts";
-import { resolveAudioTrackByGroupAndName } from "../clips/targetTracks.ts";
+import { resolveAudioTrackByGroupAndName } from "../../writers/targetTracks.ts";
 import { realSteps } from "./automationSteps.ts";
 import type { StemFaderMutePlan, TrackAutomation } from "./stemFaderMutePlan.ts";
 

@@ -10,11 +10,11 @@ import type { TrackEntry } from "../../live-set/tracks.ts";
 import { type AudioClip, rewriteClipXml, withSlashes } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import { setValues } from "../../writers/donorValues.ts";
+import { resolveAudioTrackByGroupAndName } from "../../writers/targetTracks.ts";
 import type { CompileOptions, StageInput } from "../compileStage.ts";
 import type { ClipFileRef, FailedAudioClip, SkippedAudioClip } from "../report/audioClipReport.ts";
 import { extractAudioClipDonorForTrack } from "./clipDonors.ts";
 import { needsReview, type PlannedAudioClip } from "./plannedAudioClips.ts";
-import { resolveAudioTrackByGroupAndName } from "./targetTracks.ts";
 
 export interface PlacedAudioClips {
 	clipFileRefs: ClipFileRef[];

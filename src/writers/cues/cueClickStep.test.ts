@@ -53,15 +53,18 @@ test("a set gets its racks, sounds and clips once, however often they are embedd
 	expect(readFileSync(join(projectPath, "Backups", backup)).equals(firstSet)).toBe(true);
 });
 
-test("where every song plays its own click, none is made and none is missed", () => {
-	const { xml } = sets.read(alsPath);
-	const clips = songs.map(({ contentStartBeat: startBeat }) => audioClip({ startBeat }));
-	sets.write(alsPath, withAudioClips(xml, "Click Audio", clips));
-	const withStem = (muted: boolean) =>
-		embed({ click, stemAssignments: [assignStem("/Click.wav", { assignedStemSlot: "Click", muted })] });
-	expect(withStem(false)).toMatchObject({ wantClick: false, clipsWritten: { "Guide +LOOPGUIDE": 2 } });
-	expect(withStem(true)).toMatchObject({ wantClick: true, clipsWritten: { CLICK: 2 } });
-});
+test.each(["Click Audio", "Band click"])(
+	"where every song plays its own click on %j, none is made and none is missed",
+	(lane) => {
+		const { xml } = sets.read(alsPath);
+		const clips = songs.map(({ contentStartBeat: startBeat }) => audioClip({ startBeat }));
+		sets.write(alsPath, withAudioClips(xml, "Click Audio", clips).replaceAll('"Click Audio"', `"${lane}"`));
+		const withStem = (muted: boolean) =>
+			embed({ click, stemAssignments: [assignStem("/Click.wav", { assignedStemSlot: "Click", muted })] });
+		expect(withStem(false)).toMatchObject({ wantClick: false, clipsWritten: { "Guide +LOOPGUIDE": 2 } });
+		expect(withStem(true)).toMatchObject({ wantClick: true, clipsWritten: { CLICK: 2 } });
+	},
+);
 
 test("a set for Live 11 gets them in the form that Live 11 reads", () => {
 	embed({ click });

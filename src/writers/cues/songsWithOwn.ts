@@ -1,8 +1,9 @@
-import { classifyRole, ROLE_LANES } from "../../analysis/stems/stemRoles.ts";
+import { classifyRole, type LaneGroup, STEM_ROLES } from "../../analysis/stems/stemRoles.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { findTrackByName, type TrackEntry } from "../../live-set/tracks.ts";
 import { startsWithAudio } from "../../planning/songHandover.ts";
-import { readAudioClips } from "../clips/trackClips.ts";
+import { type PlacedClip, readAudioClips } from "../clips/trackClips.ts";
+import { resolveAudioTrackByGroupAndName } from "../targetTracks.ts";
 import type { SongPlace } from "./cueNotes.ts";
 
 interface PlacedShow {
@@ -16,8 +17,8 @@ export function findSongsWithOwn(
 	role: "click" | "cue",
 	{ songs, songsById, tracks }: PlacedShow,
 ): Set<string> {
-	const lanes = (ROLE_LANES.get(role)?.lanes ?? []).flatMap((name) => findTrackByName(tracks, name) ?? []);
-	const clips = lanes.flatMap(readAudioClips);
+	const { group } = STEM_ROLES[role];
+	const clips = group ? clipsOnLanes(group, tracks) : [];
 	const sounds = (place: SongPlace) => {
 		const song = songsById.get(place.songId);
 		return (
@@ -26,4 +27,12 @@ export function findSongsWithOwn(
 		);
 	};
 	return new Set(songs.filter(sounds).map(({ songId }) => songId));
+}
+
+function clipsOnLanes({ name, lanes }: LaneGroup, tracks: readonly TrackEntry[]): PlacedClip[] {
+	return lanes.flatMap((lane) => {
+		// Users can have moved it out of its group since the export.
+		const track = resolveAudioTrackByGroupAndName(tracks, name, lane).track ?? findTrackByName(tracks, lane);
+		return track ? readAudioClips(track) : [];
+	});
 }

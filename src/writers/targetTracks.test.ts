@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { collectTopLevelTracks } from "../../live-set/tracks.ts";
+import { collectTopLevelTracks } from "../live-set/tracks.ts";
 import { resolveAudioTrackByGroupAndName } from "./targetTracks.ts";
 
 const track = (type: string, id: number, group: number, name: string) =>
