@@ -111,7 +111,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Master", "main mix"),
 	alias(
 		"Main Vocals",
-		`lead, main, solist, solistin, solisten, solistinnen, soloist, soloists, soliste, solistes, solista,
+		`lead, main, spoken, solist, solistin, solisten, solistinnen, soloist, soloists, soliste, solistes, solista,
 		solistas, solisti, sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador, narratore`,
 	),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
