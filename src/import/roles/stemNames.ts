@@ -3,6 +3,7 @@ import { type NameWord, type NameWords, readWords } from "../songs/nameWords.ts"
 import {
 	classifyStemRole,
 	classifyStemRoleWithContext,
+	isGuessed,
 	isWholeSong,
 	type StemRoleClassification,
 	TITLE_ALONE,
@@ -65,8 +66,7 @@ function namesStem(words: readonly NameWord[]): boolean {
 export function roleOfStem(stem: StemName, title: string, folderPath = ""): StemRoleClassification {
 	const label = labelOf(stem);
 	const role = classifyStemRoleWithContext({ fileName: label, folderPath });
-	const isNamed = role.confidence === "high" || role.confidenceReason === "folder_path_hint";
-	return isNamed || !saysOnlyTitle(label, title) ? role : { ...role, confidenceReason: TITLE_ALONE };
+	return isGuessed(role) && saysOnlyTitle(label, title) ? { ...role, confidenceReason: TITLE_ALONE } : role;
 }
 
 /** "Home", "Home 2024" and "Home (Radio Edit)" name no stem. */
@@ -92,7 +92,7 @@ export function startsWithNumber([first, second]: readonly NameWord[], { text }:
 }
 
 /** "Volver sin click" is the song "Volver", but "Original Sin" and "Say No" are titles. */
-export function kindsOfWords(words: readonly Pick<NameWord, "key" | "opensPart">[]): WordKind[] {
+export function kindsOfWords(words: readonly NameWord[]): WordKind[] {
 	return words.map(({ key }, index) => {
 		const next = words[index + 1];
 		const joinsNext = WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key);

@@ -37,6 +37,8 @@ export const TITLE_ALONE = "title_alone";
 /** The reason for the role of a file whose name and folder speak of none. */
 export const NO_ROLE_NAMED = "no_alias_match_default_midhighs";
 
+const FOLDER_HINT = "folder_path_hint";
+
 /** Drummers and singers make them too. */
 const PLAYED_CLICKS = / (?:kick|rim|finger|tongue) clicks?(?= )/;
 /** "Mix ohne Klick" and "Full Mix No Vocals" name what they do not hold. */
@@ -66,7 +68,7 @@ export function classifyStemRoleWithContext({
 	const own = findRole(fileName);
 	if (own) return own;
 	const folder = detectFolderRole(folderPath ?? "");
-	if (folder) return { ...folder, confidence: "medium", confidenceReason: "folder_path_hint" };
+	if (folder) return { ...folder, confidence: "medium", confidenceReason: FOLDER_HINT };
 	return looksLikeMasterByYearHeuristic(fileName)
 		? musicRole("Master", "year_pattern_implies_master_song_file", "medium")
 		: musicRole("MidHighs", NO_ROLE_NAMED, "medium");
@@ -80,6 +82,11 @@ function detectFolderRole(folderPath: string): StemRoleClassification | null | u
 /** "Home 2024" is a finished song. */
 function looksLikeMasterByYearHeuristic(fileName: string): boolean {
 	return / (?:19|20)\d\d /.test(roleText(fileName));
+}
+
+/** Neither the name nor its folder tells the role. */
+export function isGuessed(stem: { confidence: string; confidenceReason: string | null }): boolean {
+	return stem.confidence === "medium" && stem.confidenceReason !== FOLDER_HINT;
 }
 
 /** Finished mixes and playbacks, and what names no stem. */

@@ -4,6 +4,7 @@ import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../c
 import { readStemOfSong, roleOfStem } from "../roles/stemNames.ts";
 import {
 	classifyStemRole,
+	isGuessed,
 	isWholeSong,
 	MAIN_ALONE,
 	type StemRoleClassification,
@@ -51,11 +52,11 @@ export function nameAddedStems(
 		),
 	);
 	settleRoles([...present, ...added], title);
-	return added.map(({ originalFileName, filePath, detectedRole, confidence }) => ({
-		fileName: originalFileName,
-		path: filePath,
-		role: detectedRole,
-		isRoleGuessed: confidence === "medium",
+	return added.map((stem) => ({
+		fileName: stem.originalFileName,
+		path: stem.filePath,
+		role: stem.detectedRole,
+		isRoleGuessed: isGuessed(stem),
 	}));
 }
 

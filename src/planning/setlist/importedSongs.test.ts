@@ -65,6 +65,11 @@ test("nothing that leads the band plays, and no song sounds twice", () => {
 	// The mix may be all that the band plays to.
 	expect(describe(["Mix", "Lead Vox", "BGV"]).stems).toContain("Mix.wav Master");
 	expect(describe(["Kick", "Main"]).stems).toContain("Main.wav Main Vocals");
+	// A folder says as much as a name.
+	expect(describe(["Mit Gesang/Home", "Ohne Gesang/Home"]).stems).toEqual([
+		"Home.wav Master muted",
+		"Home.wav Backing Track",
+	]);
 });
 
 const twoSongs = { "Home/Kick": 180, "Home/Bass": 180, "Sky/Kick": 200, "Sky/Bass": 200 };

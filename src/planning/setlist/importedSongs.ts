@@ -1,6 +1,7 @@
 import { DETECTABLE_METERS, meterInNames } from "../../analysis/songs/songMeter.ts";
 import type { FolderEntry } from "../../import/fileRecords.ts";
 import type { ImportedStem, ImportResult, SongGroup } from "../../import/importPipeline.ts";
+import { isGuessed } from "../../import/roles/stemRoleClassifier.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
@@ -66,7 +67,7 @@ function describeStem(stem: ImportedStem): SetlistStem {
 		fileName: originalFileName,
 		path: filePath,
 		role: detectedRole,
-		isRoleGuessed: stem.confidence === "medium",
+		isRoleGuessed: isGuessed(stem),
 		sampleRate,
 		bitDepth,
 		channels,
