@@ -280,8 +280,9 @@ test.each([
 	],
 	[
 		"titles that end like what a playback lacks",
-		"Original Sin 200, Original Sin Click 200, Say No 180, Say No Click 180, Home 231",
-		["Home: Home", "Original Sin: Original Sin", "Say No: Say No"],
+		`Original Sin 200, Original Sin Click 200, Say No 180, Say No Click 180, Home 231,
+		Tell Me No - Playback 190, Tell Me No - Click 190`,
+		["Home: Home", "Original Sin: Original Sin", "Say No: Say No", "Tell Me No: Tell Me No - Playback"],
 	],
 	[
 		"odd stems that begin with their song's initials",
@@ -326,8 +327,9 @@ test.each([
 	[
 		"finished songs whose names say so",
 		`Halo Instrumental 210, Herbst_MASTER_24bit 190, Home Playback 240, Kids (mit Chor) 231, Party Mix 300,
-		Sky 200`,
+		Bailando (pista con coros) 220, Sky 200`,
 		[
+			"Bailando: Bailando (pista con coros)",
 			"Halo: Halo Instrumental",
 			"Herbst: Herbst_MASTER_24bit",
 			"Home: Home Playback",
@@ -335,6 +337,21 @@ test.each([
 			"Party Mix: Party Mix",
 			"Sky: Sky",
 		],
+	],
+	[
+		"stems of songs that are called like a click, or like what is left out",
+		`Original Sin - Drums 200, Original Sin - Bass 200, Original Sin - Click 200, No Roots Drums 210,
+		No Roots Bass 210, No Roots Click 210, The Click Drums 180, The Click Bass 180, The Click Click 180`,
+		[
+			"No Roots: No Roots Bass, No Roots Drums",
+			"Original Sin: Original Sin - Bass, Original Sin - Drums",
+			"The Click: The Click Bass, The Click Drums",
+		],
+	],
+	[
+		"a playback with voices that were cut shorter",
+		"Fever Playback 200, Fever BGV 170, Home 180",
+		["Fever: Fever BGV, Fever Playback", "Home: Home"],
 	],
 	[
 		"the voices of a choir",

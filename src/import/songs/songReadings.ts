@@ -7,7 +7,9 @@ import {
 	CONTAINER_WORDS,
 	isRoleName,
 	SECTION_WORDS,
+	WITH_WORDS,
 	WITHOUT_WORDS,
+	wordKind,
 } from "../roles/stemVocabulary.ts";
 import type { NameWord, NameWords } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
@@ -37,9 +39,6 @@ const DOUBTS = {
 
 /** So many jingles or dances may have one length, though no song has them as stems. */
 const MOST_CUT_ALIKE = 4;
-
-/** They name neither songs nor instruments. */
-const PLAIN_WORDS = new Set([...CONTAINER_WORDS, ...CHANNEL_WORDS]);
 
 /** The words from `from` to `to` of a name as its title, and what speaks against that. */
 interface Place {
@@ -182,12 +181,13 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		const withNumber = isNumbered || isNumber ? [[0, end]] : [];
 		if (index < start) return withNumber;
 		const rest = words.slice(end);
-		// "Home ohne Klick" is no click. But beside "Say No" is "Say No Click" its click.
-		const canEnd =
-			// What stands in one bracket belongs together: "Home (Extended Mix)".
-			(!isInBracket(name, rest[0]) &&
-				!(WITHOUT_WORDS.includes(word.key) && describeLabel(rest).isTechnical)) ||
-			folder.names.has(keyOf(words.slice(start, end)));
+		const key = keyOf(words.slice(start, end));
+		// "Home ohne Klick" is no click. But among the stems of "Say No" is "Say No Click" its click.
+		const isWithout =
+			WITHOUT_WORDS.includes(word.key) && !rest[0]?.opensPart && describeLabel(rest).isTechnical;
+		const isShared = (folder.ends.get(key) ?? 0) > 1;
+		// What stands in one bracket belongs together: "Home (Extended Mix)".
+		const canEnd = folder.names.has(key) || (!isInBracket(name, rest[0]) && (!isWithout || isShared));
 		// "Playback 2" is no stem of "2".
 		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest));
 		return [
@@ -216,7 +216,10 @@ function placeTitle(stem: Stem, from: number, to: number, { title, ends }: Folde
 
 	// "Home Growl" and "Sky Growl"
 	const uses = key === "" ? 0 : (ends.get(keyOf(rest)) ?? 0);
-	const oddity = label.oddWords * DOUBTS.oddWord + (label.isNamed ? 0 : DOUBTS.noInstrument);
+	// "Home (mit Chor)", but "Original Sin Drums" are no drums that "Original" lacks.
+	const joining = rest.filter(({ key }) => WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key));
+	const oddWords = label.oddWords - (rest[0]?.opensPart ? joining.length : 0);
+	const oddity = oddWords * DOUBTS.oddWord + (label.isNamed ? 0 : DOUBTS.noInstrument);
 	place.oddity = uses > 1 ? oddity / 2 : oddity;
 	if (key === "" || isTitleOf(key, title)) return place;
 
@@ -245,13 +248,14 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 	const number = mostOf(music, ({ stem }) => numberOf(stem));
 	const kinds = new Set(music.filter(({ label }) => isInstrument(label)).map(({ label }) => label.kind)).size;
 	const isBand = kinds > 2;
+	const hasPlayback = music.some(({ label }) => isInstrument(label) && label.kind === "whole");
 	return places.map((place) => {
 		const { stem, key, label, isParted } = place;
 		const oddity = place.oddity * oddness;
 		if (label.isTechnical) return { ...place, doubt: place.doubt + oddity };
 		const isEquallyLong = isShared && lengths.get(stem) === length;
-		// "Home Kick" needs no dash beside "Sky Kick", nor beside bass and voice.
-		const isTitled = place.doubt < DOUBTS.noDash || isBand;
+		// "Home Kick" needs no dash beside "Sky Kick", nor beside bass and voice, nor beside "Home Playback".
+		const isTitled = place.doubt < DOUBTS.noDash || isBand || hasPlayback;
 		// "Home - Whale", while "Home (Live)" is another song.
 		const isDashed = isParted && !isInBrackets(stem, [stem.name.words.slice(place.to)]);
 		// Some studios cut the silence off their stems.
@@ -291,7 +295,9 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 	const areStems =
 		places.some(({ label }) => label.isNamed) ||
 		(isTold && new Set(places.map(({ stem }) => folder.lengths.get(stem) ?? nameKey(stem))).size === 1);
-	return areStems ? doubt : doubt + others.length * DOUBTS.misfit;
+	// "The Click Drums" and "The Click Bass" are no two clicks of "The".
+	const isMusic = places.some(({ label }) => !label.isTechnical);
+	return areStems && isMusic ? doubt : doubt + others.length * DOUBTS.misfit;
 }
 
 function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, { ends }: Folder): number {
@@ -359,12 +365,12 @@ export function namesInstrument(stem: Stem): boolean {
 const describeLabel = (words: readonly NameWord[]) => describe(words.map(({ key }) => key).join(" "));
 const describe = remembered((label: string): Label => {
 	const found = classifyStemRole(label);
-	const words = label.split(" ").map((key) => ({ key, opensPart: false }));
-	const kinds = kindsOfWords(words.filter(({ key }) => !PLAIN_WORDS.has(key)));
+	const isOdd = (word: string) =>
+		wordKind(word) === "title" && !CONTAINER_WORDS.has(word) && !CHANNEL_WORDS.has(word);
 	return {
 		isNamed: found.confidence === "high",
 		isTechnical: found.stemCategory === "technical",
 		kind: isWholeSong(found) || label === "instrumental" ? "whole" : found.role,
-		oddWords: kinds.filter((kind) => kind === "title").length,
+		oddWords: label.split(" ").filter(isOdd).length,
 	};
 });
