@@ -539,6 +539,7 @@ test.each([
 	["Kick, Bass, Vox, Drums/Home", "Drums"],
 	["Home (Kick), Home (Bass), Home (Vox), Home (808)", "Bass"],
 	["Home Playback, Home", "Master"],
+	["Home Click, Home Guide, Home Vox, Sky Click, Sky Guide, Sky Vox", "Main Vocals"],
 	["Home ohne Gesang, Home mit Gesang", "Master"],
 	["Playback/Sky, Playback/Mer, Klick/Sky, Klick/Mer", "Click"],
 	["Playbacks mit Klick/Sky, Playbacks mit Klick/Mer", "Backing Track"],

@@ -20,12 +20,12 @@ export function withoutRecurringWords(
 	stems: readonly Stem[],
 	kept: ReadonlySet<string> = new Set(),
 ): Stem[] | null {
-	const isMusic = ({ name }: Stem) => roleOf(name.words).stemCategory !== "technical";
-	const recurring = findRecurringWords(stems.filter(isMusic).map(({ name }) => name));
+	const music = stems.filter(({ name }) => roleOf(name.words).stemCategory !== "technical");
+	const recurring = findRecurringWords(music.map(({ name }) => name));
 	for (const word of kept) recurring.delete(word);
 	const namesRole = ({ name }: Stem) => roleOf(withoutWords(name.words, recurring)).confidence === "high";
 	// "Home Playback" and "Sky Playback" have no other role.
-	if (stems.filter(namesRole).length * 2 <= stems.length) {
+	if (music.filter(namesRole).length * 2 <= music.length) {
 		for (const word of recurring.keys()) if (wordKind(word) !== "title") recurring.delete(word);
 	}
 	const names = stems.map(({ name }) => withoutWords(name.words, recurring));
