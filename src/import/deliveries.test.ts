@@ -56,6 +56,33 @@ test.each([
 		["Home (Live): Home (Live)", "Home Again: Home Again", "Home: Home", "Sky: Sky"],
 	],
 	[
+		"a second file of the keys, and songs that go on",
+		"Drums_Home 200, Keys_Home 200, Keys_Home_2 200, Drums_Sky 180, Keys_Sky 180, Drums_Sky_2 140, Keys_Sky_2 140",
+		[
+			"Home: Drums_Home, Keys_Home_2, Keys_Home",
+			"Sky 2: Drums_Sky_2, Keys_Sky_2",
+			"Sky: Drums_Sky, Keys_Sky",
+		],
+	],
+	[
+		"a choir for each song",
+		"Home Choir 200, Sky Choir 180, Steel Drums Choir 190",
+		["Home: Home Choir", "Sky: Sky Choir", "Steel Drums: Steel Drums Choir"],
+	],
+	[
+		"titles behind the stems that begin like a count, or end in a number",
+		"Bass Counting Stars 200, Vox Counting Stars 200, Bass Mambo No 5 180, Vox Mambo No 5 180",
+		[
+			"Counting Stars: Bass Counting Stars, Vox Counting Stars",
+			"Mambo No 5: Bass Mambo No 5, Vox Mambo No 5",
+		],
+	],
+	[
+		"the sides of finished songs",
+		"Home LEFT 200, Home RIGHT 200, Sky LEFT 180, Sky RIGHT 180",
+		["Home: Home LEFT, Home RIGHT", "Sky: Sky LEFT, Sky RIGHT"],
+	],
+	[
 		"stems with unusual names",
 		`Paper Planes - Growl 205, Paper Planes - Reese 205, Paper Planes - Zap 205,
 		Kids - Growl 231, Kids - Reese 231, Kids - Zap 231`,

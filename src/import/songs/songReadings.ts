@@ -50,6 +50,8 @@ interface Place {
 	label: Label;
 	/** Whether a dash or bracket stands between title and stem. */
 	isParted: boolean;
+	/** "Keys - Home 2" as a file of "Home", which it is only if it is as long. */
+	isCounted: boolean;
 	/** For what the label holds besides instruments. */
 	oddity: number;
 	doubt: number;
@@ -173,6 +175,9 @@ function readAsSongs(folder: Folder): Reading {
 function placesIn(stem: Stem, folder: Folder): Place[] {
 	const { start, name } = stem;
 	const { words } = name;
+	// "Keys - Home 2" and "Keys - Home v2" can be files of "Home".
+	const count = /(?<!\S)(?:v )?\d$/.exec(words.map(({ key }) => key).join(" "))?.[0].split(" ").length ?? 0;
+	const titleEnds = new Set([words.length, words.length - count]);
 	const spans = words.flatMap((word, index) => {
 		const end = index + 1;
 		// In the folder "99 Luftballons" the number belongs to the title.
@@ -193,7 +198,7 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		return [
 			...withNumber,
 			...(canEnd ? [[start, end]] : []),
-			...(canEnd && canFollow ? [[end, words.length]] : []),
+			...(canEnd && canFollow ? [...titleEnds].filter((to) => to > end).map((to) => [end, to]) : []),
 		];
 	});
 	return spans.map(([from = 0, to = 0]) => placeTitle(stem, from, to, folder));
@@ -204,15 +209,15 @@ function isInBracket({ text }: NameWords, word: NameWord | undefined): boolean {
 	return word?.opensPart === false && /[([][^)\]]*$/.test(text.slice(0, word.start));
 }
 
-function placeTitle(stem: Stem, from: number, to: number, { title, ends }: Folder): Place {
+function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }: Folder): Place {
 	const { words } = stem.name;
 	const start = Math.min(stem.start, from);
 	const key = keyOf(words.slice(from, to));
 	const rest = [...words.slice(start, from), ...words.slice(to)];
 	const label = describeLabel(rest);
-	const place = { stem, start, from, to, key, label, isParted: true, oddity: 0, doubt: 0 };
+	const place = { stem, start, from, to, key, label, isParted: true, isCounted: false, oddity: 0, doubt: 0 };
 	// "Home.L" and "Home.R" are the song "Home".
-	if (/^[lr]?$/.test(keyOf(rest))) return place;
+	if (/^(?:|l|r|left|right|links|rechts)$/.test(keyOf(rest))) return place;
 
 	// "Home Growl" and "Sky Growl"
 	const uses = key === "" ? 0 : (ends.get(keyOf(rest)) ?? 0);
@@ -225,14 +230,20 @@ function placeTitle(stem: Stem, from: number, to: number, { title, ends }: Folde
 
 	const isNumber = from < stem.start;
 	const isBehind = from > start;
-	place.isParted = words[isBehind ? from : to]?.opensPart ?? true;
+	// Where all names end in "Choir", it is no part of any title.
+	const isEverywhere = label.isNamed && !isBehind && uses > 2 && uses >= names.size;
+	place.isParted = isEverywhere || (words[isBehind ? from : to]?.opensPart ?? true);
+	place.isCounted = isBehind && to < words.length;
 	if (isNumber || isBehind) place.doubt += DOUBTS.titleElsewhere;
+	// "Bass Mambo No 5"
+	if (place.isCounted) place.doubt += DOUBTS.titleElsewhere;
 	const isUsual = label.isNamed && uses > (isBehind ? 2 : 1);
+	if (isNumber || place.isParted || isUsual) return place;
+	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
 	// "Home Playback" is a song alone, too, but "Party Mix" is a title.
 	const isFinished = !isBehind && isInstrument(label) && label.kind === "whole" && keyOf(rest) !== "mix";
-	if (isNumber || place.isParted || isUsual || isFinished) return place;
-	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
-	place.doubt += others.some((word) => word.opensPart) ? DOUBTS.misfit : DOUBTS.noDash;
+	if (others.some((word) => word.opensPart)) place.doubt += DOUBTS.misfit;
+	else if (!isFinished) place.doubt += DOUBTS.noDash;
 	return place;
 }
 
@@ -259,7 +270,7 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 		// "Home - Whale", while "Home (Live)" is another song.
 		const isDashed = isParted && !isInBrackets(stem, [stem.name.words.slice(place.to)]);
 		// Some studios cut the silence off their stems.
-		const isCut = isTitled && (isInstrument(label) ? kinds > 1 : isBand && isDashed);
+		const isCut = isTitled && !place.isCounted && (isInstrument(label) ? kinds > 1 : isBand && isDashed);
 		// Dances have one length, too.
 		const isTold = key !== "" || label.oddWords === 0 || isAmongStems || kinds > 0;
 		const isSure = isTitled && isTold && isEquallyLong && length !== undefined && together > 1;
