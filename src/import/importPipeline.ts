@@ -16,14 +16,9 @@ import {
 	TECHNICAL_SONG,
 	UNKNOWN_SONG,
 } from "./songs/songDetector.ts";
-import {
-	fileNameOf,
-	findArchive,
-	folderOf,
-	type ImportedArchive,
-	withoutExtension,
-} from "./songs/songFolders.ts";
+import { fileNameOf, folderOf, type ImportedArchive } from "./songs/songFolders.ts";
 import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songs/songGrouping.ts";
+import { inListedOrder } from "./songs/songOrder.ts";
 
 export interface ImportedStem extends NamedStem, ArrangementDescription {
 	songName: string;
@@ -148,21 +143,6 @@ function recordingOf(path: string): string {
 	const { words, facts } = readWords(fileNameOf(path));
 	const others = facts.filter(({ kind }) => kind !== "click");
 	return [folderOf(path), ...words.map(({ key }) => key), ...others.map(({ text }) => text)].join("\n");
-}
-
-/**
- * As file browsers list them, "2 Home" before "10 Encore"; dropped and listed files come in any order. What came out
- * of an archive stands where that does.
- */
-function inListedOrder(paths: readonly string[], archives: readonly ImportedArchive[] = []): string[] {
-	const { compare } = new Intl.Collator("en", { numeric: true });
-	const placeOf = (path: string) => {
-		const { archive, name } = findArchive(path, archives);
-		return archive ? `${withoutExtension(archive.zipPath)}/${name}` : path;
-	};
-	// A tab sorts before all that names hold, so that "Home" stands before "Home Again".
-	const keys = new Map(paths.map((path) => [path, placeOf(path).replace(/[\\/]/g, "\t")]));
-	return [...paths].sort((a, b) => compare(keys.get(a) ?? a, keys.get(b) ?? b));
 }
 
 function nameStem(
