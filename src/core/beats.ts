@@ -1,8 +1,3 @@
-/** "03.02.01", the way Live writes a position. */
-export function formatBarBeat(bar: number | string, beat: number | string): string {
-	return `${String(bar).padStart(2, "0")}.${String(beat).padStart(2, "0")}.01`;
-}
-
 /** Copies of the songs, laid end to end on one axis of beats that starts at beat 1. */
 export function computeAbsoluteSongBeats<Song extends { lengthBeats?: number | null }>(
 	songs: readonly Song[] = [],

@@ -1,16 +1,6 @@
 import type { StemSlotRoute } from "../core/project/templateRoutingRecords.ts";
 import { stemGroups } from "../live-set/showTracks.ts";
 
-export const TEMPLATE_TRACK_ROLES = {
-	SECTIONS_CC: "sections_cc",
-	CLICK: "click",
-	CUE: "cue",
-	LTC_MAIN: "ltc_main",
-	GUIDE: "guide",
-	LOOP_GUIDE: "loop_guide",
-	AUTOTUNE_GROUP: "autotune_control_group",
-};
-
 type SlotTarget = Omit<StemSlotRoute, "stemSlot">;
 
 const nowhere: SlotTarget = {

@@ -3,27 +3,6 @@ import { fillRecord, type RecordInput } from "../records.ts";
 import { normalizeFileName } from "../text.ts";
 import type { ConfidenceLevel } from "./projectModel.ts";
 
-/** Every stem slot name that songs use; validation knows the shorter `STEM_SLOT_CATALOG`. */
-export const STEM_SLOTS: readonly string[] = [
-	"Drums",
-	"Drums 2",
-	"Bass",
-	"Full Mix",
-	"Backing Track",
-	"Instrumental",
-	"MidHighs",
-	"Keys",
-	"Guitars",
-	"FX",
-	"Video",
-	"Backing Vocals",
-	"Main Vocals",
-	"Guide Vocals",
-	"Click",
-	"LTC",
-	"Misc",
-];
-
 /** One imported audio file. Null means: not known. */
 export interface StemModel {
 	id: string;

@@ -37,27 +37,6 @@ export interface ValidationSettings {
 /** Settings as files, presets and requests bring them: incomplete, and of any type. */
 export type ValidationSettingsInput = { readonly [Member in keyof ValidationSettings]?: unknown };
 
-/** The stem slots that `recommendedStemSlots` and `requiredStemSlots` are chosen from. */
-export const STEM_SLOT_CATALOG: readonly string[] = [
-	"Drums",
-	"Drums 2",
-	"Bass",
-	"MidHighs",
-	"Keys",
-	"Guitars",
-	"FX",
-	"Backing Vocals",
-	"Main Vocals",
-	"Guide Vocals",
-	"Click",
-	"LTC",
-	"Misc",
-];
-
-export function getStemSlotCatalog(): string[] {
-	return [...STEM_SLOT_CATALOG];
-}
-
 export function createDefaultValidationSettings(): ValidationSettings {
 	return normalizeValidationSettings();
 }
@@ -94,13 +73,6 @@ export function normalizeValidationSettings(input?: ValidationSettingsInput | nu
 		treatClippingAsBlocker: flag(given.treatClippingAsBlocker, false),
 		treatLengthMismatchAsBlocker: flag(given.treatLengthMismatchAsBlocker, false),
 	};
-}
-
-export function applyValidationSettingsUpdate(
-	base?: ValidationSettingsInput | null,
-	patch?: ValidationSettingsInput | null,
-): ValidationSettings {
-	return normalizeValidationSettings({ ...base, ...patch });
 }
 
 function finiteNumber(value: unknown, fallback: number): number {

@@ -3,7 +3,6 @@ import {
 	addSectionAt,
 	deleteSection,
 	ensureFullCoverage,
-	moveBlock,
 	moveBoundary,
 	type SectionEditResult,
 	type SectionRecord,
@@ -47,17 +46,6 @@ test("in 7/8 a section can begin with every bar", () => {
 	for (const sections of [moved, added]) {
 		expect(sections.map((section) => section?.startSeconds)).toEqual(bars);
 	}
-});
-
-test("a block moves by whole bars, and its options move without meeting", () => {
-	expect(summary(moveBlock(song, 1, 3.2, grid))).toEqual([
-		"Intro* 0-14",
-		"Verse* 14-34",
-		"Chorus* 34-60",
-		"remap 30 34",
-		"remap 10 14",
-	]);
-	expect(summary(moveBlock(song, 1, -20, grid)).slice(3)).toEqual(["remap 10 2", "remap 30 22"]);
 });
 
 test("a new section splits the one at its place", () => {

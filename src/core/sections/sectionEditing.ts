@@ -88,39 +88,6 @@ export function moveBoundary(
 	]);
 }
 
-/** Shifts a middle section by whole bars; its neighbours make room and keep at least a bar. */
-export function moveBlock(
-	sections: SectionRecord[],
-	index: number,
-	deltaSeconds: number,
-	{ bpm, meterBeats, durationSeconds }: SongGrid,
-): SectionEditResult {
-	const bar = barSeconds(bpm, meterBeats);
-	const [previous, section, next] = [sections[index - 1], sections[index], sections[index + 1]];
-	if (!bar || !previous || !section || !next) return unchanged(sections, index);
-	const lowest = previous.startSeconds + bar - section.startSeconds;
-	const highest = (sections[index + 2]?.startSeconds ?? durationSeconds) - bar - next.startSeconds;
-	const shift = clamp(Math.round(deltaSeconds / bar) * bar, lowest, highest);
-	if (highest < lowest || Math.abs(shift) < 1e-9) return unchanged(sections, index);
-	const start = toMilliseconds(section.startSeconds + shift);
-	const end = toMilliseconds(next.startSeconds + shift);
-	const flagOps: SectionFlagOp[] = [
-		{ op: "remap", old: section.startSeconds, new: start },
-		{ op: "remap", old: next.startSeconds, new: end },
-	];
-	return changed(
-		sections,
-		index,
-		{
-			[index - 1]: { endSeconds: start },
-			[index]: { startSeconds: start, endSeconds: end },
-			[index + 1]: { startSeconds: end },
-		},
-		// The one ahead moves first, so that no option lands on one that has yet to move.
-		shift > 0 ? flagOps.reverse() : flagOps,
-	);
-}
-
 /** Splits the section at a time; nearer than a beat to a boundary there is no room for another one. */
 export function addSectionAt(
 	sections: SectionRecord[],
@@ -225,23 +192,19 @@ export function snapToBeat(seconds: number, bpm: number | null, meterBeats: numb
 	return snapTo(stepSeconds(bpm, meterBeats), seconds);
 }
 
-export function snapToBar(seconds: number, bpm: number | null, meterBeats: number): number {
-	return snapTo(barSeconds(bpm, meterBeats), seconds);
-}
-
-function snapTo(step: number | null, seconds: number): number {
+export function snapTo(step: number | null, seconds: number): number {
 	return Math.max(0, step ? Math.round(seconds / step) * step : seconds) || 0;
 }
 
-function toMilliseconds(seconds: number): number {
+export function toMilliseconds(seconds: number): number {
 	return roundTo(3, seconds);
 }
 
-function unchanged(sections: SectionRecord[], selectedIndex: number | null): SectionEditResult {
+export function unchanged(sections: SectionRecord[], selectedIndex: number | null): SectionEditResult {
 	return { sections, flagOps: [], selectedIndex };
 }
 
-function changed(
+export function changed(
 	sections: SectionRecord[],
 	selectedIndex: number,
 	changes: Record<number, Partial<SectionRecord>>,

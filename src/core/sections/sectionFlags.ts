@@ -131,12 +131,6 @@ export function deleteSectionFlagKey<Value extends SectionFlag>(
 	return Object.fromEntries(Object.entries(flagsMap ?? {}).filter(([key]) => key !== removedKey));
 }
 
-export function flagMapsEqual(a: MaybeMap<SectionFlag>, b: MaybeMap<SectionFlag>): boolean {
-	if (!a || !b) return false;
-	const keys = Object.keys(a);
-	return keys.length === Object.keys(b).length && keys.every((key) => a[key] === b[key]);
-}
-
 function toSeconds(value: SectionStart): number {
 	return String(value ?? "").trim() === "" ? Number.NaN : Number(value);
 }

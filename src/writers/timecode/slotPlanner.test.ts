@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import {
-	framesToSmpteParts,
 	parseSmpteHmsToFrames,
 	resolveLightshowSlotPlan,
 	type SlotPlanOptions,
@@ -60,10 +59,8 @@ test.each([
 	expect(sanitizeSongName(name)).toBe(sanitized);
 });
 
-test("timecodes are read in the range of their frame rate and written back", () => {
+test("timecodes are read in the range of their frame rate", () => {
 	expect(parseSmpteHmsToFrames("1:2:3:4", 25)).toBe(93_079);
-	expect(framesToSmpteParts(93_079, 25)).toEqual({ hh: 1, mm: 2, ss: 3, ff: 4 });
-	expect(framesToSmpteParts(2_592_000, 30)).toEqual({ hh: 24, mm: 0, ss: 0, ff: 0 });
 	expect(parseSmpteHmsToFrames("01:00:00:25", 30)).toBe(108_025);
 	for (const text of ["01:00:00:25", " 01:00:00:00", "01:00:00", "01:60:00:00"]) {
 		expect(parseSmpteHmsToFrames(text, 25)).toBeNull();

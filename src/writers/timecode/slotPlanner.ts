@@ -214,13 +214,6 @@ export function parseSmpteHmsToFrames(text: string, frameRate: number): number |
 	return ((hh * 60 + mm) * 60 + ss) * framesPerSecond + ff;
 }
 
-/** Null for a frame rate that is not supported and for what is no position. */
-export function framesToSmpteParts(frames: number, frameRate: number): SmpteParts | null {
-	const framesPerSecond = framesPerSecondForRate(frameRate);
-	if (framesPerSecond === null || !Number.isInteger(frames) || frames < 0) return null;
-	return splitFrames(frames, framesPerSecond);
-}
-
 /** The hours go on after 23. */
 export function splitFrames(frames: number, framesPerSecond: number): SmpteParts {
 	const seconds = Math.floor(frames / framesPerSecond);
