@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { countIssues, createIssue, hasBlockers, normalizeIssue, normalizeIssues } from "./issues.ts";
+import { countIssues, createIssue, hasBlockers } from "./issues.ts";
 
 test("an issue takes from the catalog what its producer leaves open", () => {
 	expect(createIssue("build_no_songs", { message: "", entityName: "Tour", title: null })).toEqual({
@@ -22,29 +22,9 @@ test("an issue takes from the catalog what its producer leaves open", () => {
 	expect(createIssue("constructor")).toMatchObject({ category: "general", title: "constructor" });
 });
 
-test.each([
-	["Kick.wav fehlt", { code: "build_invalid_mapping", severity: "blocker", message: "Kick.wav fehlt" }],
-	[
-		{ level: "blocker", message: "Kaputt" },
-		{ code: "unknown_issue", severity: "blocker", title: "Issue", message: "Kaputt", source: "unknown" },
-	],
-	[
-		{ code: "manifest_missing", level: "info" },
-		{ severity: "warning", title: "Manifest fehlt" },
-	],
-	[
-		{ code: "own_code", songs: 2 },
-		{ title: "own_code", message: '{"code":"own_code","songs":2}' },
-	],
-])("%j becomes a whole issue", (issueLike, expected) => {
-	const issue = normalizeIssue(issueLike);
-	expect(issue).toMatchObject(expected);
-	expect(normalizeIssue(issue)).toEqual(issue);
-});
-
 test("lists are counted by severity, and a foreign severity only in the total", () => {
-	const issues = normalizeIssues([null, "Fehler", "", { severity: "Blocker" }, { message: "Hinweis" }]);
+	const issues = [{ severity: "blocker" }, { severity: "Blocker" }, {}];
 	expect(countIssues(issues)).toEqual({ info: 0, warnings: 1, blockers: 1, total: 3 });
 	expect(hasBlockers(issues)).toBe(true);
-	expect(hasBlockers([{ severity: "Blocker" }, {}])).toBe(false);
+	expect(hasBlockers(issues.slice(1))).toBe(false);
 });

@@ -9,14 +9,8 @@ const REMAP_VALUE_TAGS = new Set(["LomId", "PointeeId", "ListId"]);
 const SENTINEL_VALUE_TAGS = new Set(["LomId", "PointeeId"]);
 
 /** What a `PointeeId` can name. */
-const POINTEE_NAME = "(?:AutomationTarget|\\w*ModulationTarget|Pointee|ControllerTargets\\.\\d+)";
+export const POINTEE_NAME = "(?:AutomationTarget|\\w*ModulationTarget|Pointee|ControllerTargets\\.\\d+)";
 const POINTEE = new RegExp(`^${POINTEE_NAME}$`);
-
-/** The ids of all that a `PointeeId` can name. Live refuses a set in which two are the same. */
-export function collectPointeeIds(xml: string): number[] {
-	const pointees = xml.matchAll(new RegExp(`<${POINTEE_NAME} Id="(\\d+)"`, "g"));
-	return Array.from(pointees, ([, id]) => Number(id));
-}
 
 /**
  * Gives a donor's block fresh ids of the set that it goes into. Equal numbers stay equal only within one

@@ -1,6 +1,7 @@
 import { isRecord } from "../core/isRecord.ts";
 import { ISSUE_SEVERITY } from "../core/issueCatalog.ts";
-import { type Issue, normalizeIssue } from "../core/issues.ts";
+import type { Issue } from "../core/issues.ts";
+import { normalizeIssue } from "./looseIssues.ts";
 
 // All findings of an application's state in one list. Waits for a screen that shows them.
 

@@ -26,18 +26,6 @@ export const getBundledDefaultTemplateAssetPath = () => templatePath;
 export const getBundledDefaultManifestPath = () => manifestPath;
 export const getBundledDefaultMetaPath = () => metaPath;
 
-export function getBundledDefaultTemplateInfo() {
-	return {
-		templateId: BUNDLED_DEFAULT_TEMPLATE_ID,
-		name: "GIG LOOM Default Ableton Template",
-		source: "bundled_default",
-		bundled: true,
-		templatePath,
-		manifestPath,
-		metaPath,
-	} as const;
-}
-
 /** Whether a path is the default template set: the relative path that projects store, or the asset itself. */
 export function isBundledDefaultTemplatePath(path: string | null | undefined): boolean {
 	const wanted = toSlashes(path);

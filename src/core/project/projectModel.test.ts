@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { computeAbsoluteSongBeats } from "../beats.ts";
-import { createAutomationIntent, createMarkerModel, validateAutomationIntent } from "./planningRecords.ts";
 import { createProjectModel } from "./projectModel.ts";
 import { createSongModel } from "./songModel.ts";
 import { createStemModel } from "./stemModel.ts";
@@ -38,19 +37,6 @@ test("songs and stems take what is given, derive what follows from it, and drop 
 		itemKind: "technical_stem",
 		assignedStemSlot: null,
 	});
-	expect(createMarkerModel({ name: "Drop" })).toMatchObject({ rawName: "Drop", normalizedName: "drop" });
-});
-
-test("an automation wish needs a target and a parameter", () => {
-	const intent = createAutomationIntent({
-		targetGroup: "DRUMS",
-		points: [{ value: 1 }],
-		writeMode: "live_patch",
-	});
-	expect(intent.writeMode).toBe("unsupported");
-	expect(intent.points).toEqual([{ beat: 1, value: 1, interpolation: "hold", source: "mock" }]);
-	expect(validateAutomationIntent(intent)).toBe(false);
-	expect(validateAutomationIntent({ ...intent, targetParameter: "Volume" })).toBe(true);
 });
 
 test("songs lie end to end from beat 1", () => {

@@ -4,14 +4,12 @@ import { logger } from "../../core/logger.ts";
 import {
 	type AutomationIntent,
 	createAutomationIntent,
-	createMarkerModel,
-	createTempoModel,
 	type MarkerModel,
 	type TempoModel,
-	validateAutomationIntent,
 } from "../../core/project/planningRecords.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
 import { openPath } from "../../main/desktop/browserHost/openWithSystem.ts";
+import { createMarkerModel, createTempoModel, validateAutomationIntent } from "./planningRecords.ts";
 
 // Waits for a planner that knows no more of songs than their lengths.
 

@@ -1,4 +1,4 @@
-import { collectPointeeIds } from "../../live-set/alsIdRemap.ts";
+import { POINTEE_NAME } from "../../live-set/alsIdRemap.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { collectTagValueInts, readAttrInt } from "../../live-set/tagBlocks.ts";
 import { parseTrackId, readTrackGroupId } from "../../live-set/tracks.ts";
@@ -60,6 +60,12 @@ export function validateAlsXmlStructure(xml: string) {
 		groupParentValidationStatus: invalidGroupParents.length > 0 ? "failed" : "ok",
 		invalidGroupParents,
 	};
+}
+
+/** The ids of all that a `PointeeId` can name. Live refuses a set in which two are the same. */
+function collectPointeeIds(xml: string): number[] {
+	const pointees = xml.matchAll(new RegExp(`<${POINTEE_NAME} Id="(\\d+)"`, "g"));
+	return Array.from(pointees, ([, id]) => Number(id));
 }
 
 /** Numbers that occur more than once, each kind of id on its own. */

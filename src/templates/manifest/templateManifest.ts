@@ -93,14 +93,6 @@ export function createDefaultTemplateManifest(
 	};
 }
 
-/** Reads a manifest file as it is; whether it is one, `validateTemplateManifest` tells. */
-export function loadTemplateManifest(
-	path: string,
-	{ readTextFile }: { readTextFile: (path: string) => string },
-): unknown {
-	return JSON.parse(readTextFile(path));
-}
-
 /** Whether a manifest names itself and has its lists. */
 export function validateTemplateManifest(manifest: unknown): ManifestValidation {
 	const lacksText = (field: string) => manifestText(manifest, field) === "";
