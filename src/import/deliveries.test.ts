@@ -78,6 +78,11 @@ test.each([
 		],
 	],
 	[
+		"a song with nothing but its click and timecode, and the timecode of the show",
+		"Bass Home 200, Vox Home 200, Click Copper Sky 180, LTC Copper Sky 180, LTC Show 3000",
+		["Home: Bass Home, Vox Home"],
+	],
+	[
 		"the sides of finished songs",
 		"Home LEFT 200, Home RIGHT 200, Sky LEFT 180, Sky RIGHT 180",
 		["Home: Home LEFT, Home RIGHT", "Sky: Sky LEFT, Sky RIGHT"],

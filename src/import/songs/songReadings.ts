@@ -237,7 +237,7 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	if (isNumber || isBehind) place.doubt += DOUBTS.titleElsewhere;
 	// "Bass Mambo No 5"
 	if (place.isCounted) place.doubt += DOUBTS.titleElsewhere;
-	const isUsual = label.isNamed && uses > (isBehind ? 2 : 1);
+	const isUsual = label.isNamed && uses > (isBehind && !label.isTechnical ? 2 : 1);
 	if (isNumber || place.isParted || isUsual) return place;
 	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
 	// "Home Playback" is a song alone, too, but "Party Mix" is a title.
@@ -307,14 +307,18 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 		places.some(({ label }) => label.isNamed) ||
 		(isTold && new Set(places.map(({ stem }) => folder.lengths.get(stem) ?? nameKey(stem))).size === 1);
 	// "The Click Drums" and "The Click Bass" are no two clicks of "The".
-	const isMusic = places.some(({ label }) => !label.isTechnical);
-	return areStems && isMusic ? doubt : doubt + others.length * DOUBTS.misfit;
+	const isTitleCut =
+		places.every(({ label }) => label.isTechnical) &&
+		places.filter(({ label }) => label.holdsMusic).length > 1;
+	return areStems && !isTitleCut ? doubt : doubt + others.length * DOUBTS.misfit;
 }
 
 function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, { ends }: Folder): number {
 	const words = name.words.slice(from, to);
 	const dashes = words.filter((word, index) => index > 0 && word.opensPart).length;
 	const doubt = DOUBTS.song + words.length * DOUBTS.titleWord + dashes * DOUBTS.oddTitle;
+	// No song is called so, and no audience must hear it.
+	if (words.some((word) => describe(word.key).kind === "LTC")) return doubt + files * DOUBTS.misfit;
 	// "Home Click" is the click of "Home".
 	if (words.length > 1 && describeLabel(words.slice(-1)).isTechnical) return doubt + DOUBTS.song;
 	if (kindsOfWords(words).includes("title") || words.some(({ key }) => SECTION_WORDS.has(key))) return doubt;
@@ -357,6 +361,8 @@ export function isTitleOf(key: string, title: readonly NameWord[]): boolean {
 interface Label {
 	isNamed: boolean;
 	isTechnical: boolean;
+	/** "Click Drums" */
+	holdsMusic: boolean;
 	/** The role; finished mixes and playbacks count as one. */
 	kind: string;
 	/** How many of its words are in no list. */
@@ -376,11 +382,16 @@ export function namesInstrument(stem: Stem): boolean {
 const describeLabel = (words: readonly NameWord[]) => describe(words.map(({ key }) => key).join(" "));
 const describe = remembered((label: string): Label => {
 	const found = classifyStemRole(label);
+	const isMusic = (word: string) => {
+		const { confidence, stemCategory } = classifyStemRole(word);
+		return confidence === "high" && stemCategory !== "technical";
+	};
 	const isOdd = (word: string) =>
 		wordKind(word) === "title" && !CONTAINER_WORDS.has(word) && !CHANNEL_WORDS.has(word);
 	return {
 		isNamed: found.confidence === "high",
 		isTechnical: found.stemCategory === "technical",
+		holdsMusic: label.split(" ").some(isMusic),
 		kind: isWholeSong(found) || label === "instrumental" ? "whole" : found.role,
 		oddWords: label.split(" ").filter(isOdd).length,
 	};
