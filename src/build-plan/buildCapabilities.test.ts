@@ -1,27 +1,8 @@
 import { expect, test } from "vitest";
-import {
-	buildPlanCapabilitiesFromFeatureTruth,
-	FEATURE_CAPABILITY_KEYS,
-	getFeatureCapabilitiesByCategory,
-} from "./buildCapabilities.ts";
+import { buildPlanCapabilitiesFromFeatureTruth } from "./buildCapabilities.ts";
 
 test("every capability of a plan follows a feature of the table", () => {
 	const capabilities = Object.values(buildPlanCapabilitiesFromFeatureTruth());
 	expect(capabilities).toHaveLength(14);
 	expect(capabilities.filter(({ supported, reason }) => supported === "planned" || !reason)).toEqual([]);
-});
-
-test("every feature has its category", () => {
-	const counts = Object.entries(getFeatureCapabilitiesByCategory()).map(([category, features]) => [
-		category,
-		features.length,
-	]);
-	expect(FEATURE_CAPABILITY_KEYS).toHaveLength(46);
-	expect(Object.fromEntries(counts)).toEqual({
-		local: 16,
-		ableton_als: 14,
-		remote_m4l: 11,
-		midi: 4,
-		packaging: 1,
-	});
 });

@@ -177,24 +177,6 @@ export const FEATURE_CAPABILITIES: ReadonlyMap<string, FeatureCapability> = new 
 	capabilities.map((capability) => [capability.id, capability]),
 );
 
-export const FEATURE_CAPABILITY_KEYS: readonly string[] = [...FEATURE_CAPABILITIES.keys()];
-
-export function getFeatureCapabilities(): ReadonlyMap<string, FeatureCapability> {
-	return FEATURE_CAPABILITIES;
-}
-
-export function getFeatureCapabilitiesByCategory(): Record<CapabilityCategory, FeatureCapability[]> {
-	const ofCategory = (wanted: CapabilityCategory) =>
-		capabilities.filter(({ category }) => category === wanted);
-	return {
-		local: ofCategory(LOCAL),
-		ableton_als: ofCategory(ABLETON_ALS),
-		remote_m4l: ofCategory(REMOTE_M4L),
-		midi: ofCategory(MIDI),
-		packaging: ofCategory(PACKAGING),
-	};
-}
-
 /** The same for every plan. */
 export function buildPlanCapabilitiesFromFeatureTruth(): PlanCapabilities {
 	return {

@@ -1,5 +1,4 @@
 import { hasNamedScale } from "./live11.ts";
-import { isGzip, packAlsXml, unpackAlsXml } from "./setFile.ts";
 import { decodeXml, findTagBlocks, readAttrValue, tagsNamed, writeAttrValue } from "./tagBlocks.ts";
 import { applyEdits, cutsOf, type TextEdit } from "./textEdits.ts";
 
@@ -88,12 +87,6 @@ export function sanitizeExternalDevices(
 			outputBytes: sanitized.length,
 		},
 	};
-}
-
-/** The same for the bytes of a set file, which stay packed or plain. Nothing in the program uses this yet. */
-export function sanitizeAlsBytes(data: Uint8Array, options?: SanitizerOptions) {
-	const { xml, removedDevices, stats } = sanitizeExternalDevices(unpackAlsXml(data), options);
-	return { bytes: isGzip(data) ? packAlsXml(xml) : new TextEncoder().encode(xml), removedDevices, stats };
 }
 
 export function repairScaleInformationNames(xml: string): { xml: string; fixedCount: number } {

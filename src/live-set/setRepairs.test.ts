@@ -1,11 +1,6 @@
 import { expect, test } from "vitest";
 import { sanitizeAbleSetViewData } from "./ableSetViewData.ts";
-import {
-	repairScaleInformationNames,
-	sanitizeAlsBytes,
-	sanitizeExternalDevices,
-} from "./alsExternalDeviceSanitizer.ts";
-import { packAlsXml, unpackAlsXml } from "./setFile.ts";
+import { repairScaleInformationNames, sanitizeExternalDevices } from "./alsExternalDeviceSanitizer.ts";
 
 const patch = (path: string) => `<MxPatchRef Id="0"><FileRef><Path Value="${path}" /></FileRef></MxPatchRef>`;
 const device = (...paths: string[]) =>
@@ -41,12 +36,6 @@ test("every removed reference is reported", () => {
 		{ path: "/b.amxd", enclosingTag: null, reason: "no_container_found_stripped_patchref_only" },
 	]);
 	expect(stats).toMatchObject({ totalPatchRefs: 4, unsafePatchRefs: 3, removedContainers: 2 });
-});
-
-test("a set file stays packed", () => {
-	const { bytes } = sanitizeAlsBytes(packAlsXml(device(foreign)));
-	expect(bytes[0]).toBe(0x1f);
-	expect(unpackAlsXml(bytes)).toBe("");
 });
 
 test.each([

@@ -24,7 +24,7 @@ export interface RemoteMessage {
 
 export const GIGLOOM_REMOTE_PROTOCOL_VERSION = "1.0.0";
 export const MIN_SUPPORTED_REMOTE_PROTOCOL_VERSION = "1.0.0";
-export const SUPPORTED_REMOTE_PROTOCOL_RANGE = ">=1.0.0 <2.0.0";
+export const SUPPORTED_REMOTE_PROTOCOL_RANGE = `>=${MIN_SUPPORTED_REMOTE_PROTOCOL_VERSION} <2.0.0`;
 
 export const REMOTE_MESSAGE_SOURCES = ["gigloom_app", "m4l_core", "remote_script", "mock_remote"];
 

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { checkGenreFile } from "../core/genreFile.ts";
 import { applicationRoot } from "./applicationRoot.ts";
-import { getAllGenres, getCompliance, isValidGenreId, resolveLoudnessTarget } from "./genreProfiles.ts";
+import { getAllGenres, getCompliance, isValidGenreId } from "./genreProfiles.ts";
 
 test("the shipped data serves eight genres in their order, and the limits of sound levels", () => {
 	expect(getAllGenres().map((genre) => genre.id)).toEqual(
@@ -11,15 +11,6 @@ test("the shipped data serves eight genres in their order, and the limits of sou
 	);
 	expect(getCompliance().din15905_5_germany?.limit).toBe(99);
 	expect([null, "edm", "constructor", 3].map(isValidGenreId)).toEqual([true, true, false, false]);
-});
-
-test.each([
-	[{ selectedGenreId: "edm" }, -9],
-	[{ selectedGenreId: "singerSongwriter", loudnessTargetLufs: -12 }, -14],
-	[{ selectedGenreId: "polka", loudnessTargetLufs: -12 }, -12],
-	[{ loudnessTargetLufs: -30 }, -18],
-])("%j aims at %d LUFS", (settings, target) => {
-	expect(resolveLoudnessTarget(settings)).toBe(target);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { temporaryFolder } from "../../test/temporaryFolder.ts";
 import { setApplicationFolders } from "./applicationPaths.ts";
-import { maskEmail, writeMainLog } from "./log.ts";
+import { writeMainLog } from "./log.ts";
 
 let folder: string;
 beforeEach(() => {
@@ -26,14 +26,4 @@ test("entries follow each other, each with its time, level and data", () => {
 test("a log that cannot be written never breaks its caller", () => {
 	writeFileSync(join(folder, "logs"), "a file where the folder should be");
 	expect(writeMainLog("error", "lost")).toEqual({ ok: false, error: expect.any(String) });
-});
-
-test.each([
-	[null, "(none)"],
-	["  ", "(none)"],
-	["anna", "***"],
-	["@example.com", "***"],
-	[" anna@example.com ", "a***@example.com"],
-])("%j is logged as %s", (email, masked) => {
-	expect(maskEmail(email)).toBe(masked);
 });

@@ -1,14 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { isRecord } from "../core/isRecord.ts";
-import {
-	buildDebugDir,
-	buildM4lDir,
-	buildProofDir,
-	gigLoomRoot,
-	resolveLegacyPath,
-	resolveWritePath,
-} from "../core/project/projectLayout.ts";
+import { resolveLegacyPath, resolveWritePath } from "../core/project/projectLayout.ts";
 
 /** Finds a project's file by its name, also in projects whose files still lie side by side. */
 export function resolveReadPath(projectPath: string, fileName: string): string | null {
@@ -39,14 +31,4 @@ export function readProjectRecord(projectPath: string, fileName: string): Record
 	} catch {
 		return null;
 	}
-}
-
-export const resolveM4lDir = (projectPath: string) => existingDir(projectPath, buildM4lDir, "m4l");
-export const resolveProofDir = (projectPath: string) =>
-	existingDir(projectPath, buildProofDir, "proof-bundle");
-export const resolveDebugDir = (projectPath: string) => existingDir(projectPath, buildDebugDir, "debug");
-
-function existingDir(projectPath: string, newDir: (projectPath: string) => string, oldName: string): string {
-	const places = [newDir(projectPath), join(gigLoomRoot(projectPath), oldName)];
-	return places.find((place) => existsSync(place)) ?? newDir(projectPath);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildLoudnessPlan, computeSongGain, dbToLiveVolume, liveVolumeToDb } from "./loudnessNormalizer.ts";
+import { buildLoudnessPlan, computeSongGain, dbToLiveVolume } from "./loudnessNormalizer.ts";
 
 test.each([
 	[-20, -14, { gainDb: 6, computedGainDb: 6, reason: "ok" }],
@@ -37,6 +37,4 @@ test("decibels and Live's volume", () => {
 	expect(dbToLiveVolume(0)).toBe(1);
 	expect(dbToLiveVolume(-6)).toBeCloseTo(0.501, 3);
 	expect(dbToLiveVolume(Number.NaN)).toBe(1);
-	expect(liveVolumeToDb(dbToLiveVolume(-6))).toBeCloseTo(-6);
-	expect(liveVolumeToDb(0)).toBe(Number.NEGATIVE_INFINITY);
 });

@@ -110,10 +110,6 @@ export function dbToLiveVolume(db: number): number {
 	return 10 ** (numberOr(db, 0) / 20);
 }
 
-export function liveVolumeToDb(volume: number): number {
-	return volume > 0 ? 20 * Math.log10(volume) : Number.NEGATIVE_INFINITY;
-}
-
 function withinLimits(db: number): number {
 	return clamp(db, MAX_CUT_DB, MAX_BOOST_DB);
 }

@@ -94,10 +94,6 @@ export function isWholeSong({ role, confidence }: { role: string; confidence: st
 	return confidence === "medium" || role === "Backing Track" || role === "Master";
 }
 
-export function getRoleAliases(): typeof ROLE_ALIASES {
-	return ROLE_ALIASES;
-}
-
 /** The words of a name between blanks, so that only whole words are found. */
 function roleText(name: string): string {
 	return ` ${readWords(name)

@@ -80,11 +80,6 @@ export function detectSongs(
 	});
 }
 
-/** The same for a file without its neighbours. */
-export function parseSongInfo(filePath: string): SongInfo {
-	return detectSongs([{ path: filePath, seconds: 0, bytes: 0 }])[0] as SongInfo;
-}
-
 /**
  * "Home - 128 - Kick" and "Home - 128 - Vox" have it in common. Numbers of takes and microphones differ from stem
  * to stem.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type ExactSongGroup, nameSimilarity, stage0MergeGroups } from "./songGrouping.ts";
+import { type ExactSongGroup, stage0MergeGroups } from "./songGrouping.ts";
 
 /** "Drums Bass" of one length, in one folder. */
 function group(name: string, roles: string, durationSeconds = 200, folder = "Show"): ExactSongGroup {
@@ -80,11 +80,4 @@ test("what rests on lengths is marked for the user", () => {
 		confidence: "yellow",
 		hints: [{ code: "length_outlier", stems: ["home LV.wav"] }],
 	});
-});
-
-test("names are compared without artist, year and track number", () => {
-	const options = { boilerplate: new Set(["ode"]) };
-	expect(nameSimilarity("01 Ode Night Drive 2024", "night drive", options)).toBe(1);
-	expect(nameSimilarity("Night Drive 2", "Night Drive")).toBeCloseTo(0.909, 3);
-	expect(nameSimilarity("Drum Song", "Bass Song")).toBeLessThan(0.85);
 });

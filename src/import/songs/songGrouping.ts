@@ -42,7 +42,7 @@ export interface MergedSongGroup<Stem extends GroupedStem = GroupedStem> {
 	hints: GroupHint[];
 }
 
-interface NameOptions {
+export interface NameOptions {
 	/** Words that recur through the whole import: the artist, a producer's tag, the year. */
 	boilerplate?: ReadonlySet<string>;
 }
@@ -99,20 +99,8 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	});
 }
 
-/** The positions of names that are spelled alike. */
-export function clusterBySimilarity(
-	names: readonly string[],
-	{
-		threshold = DEFAULT_NAME_SIMILARITY_THRESHOLD,
-		boilerplate = learnBoilerplateTokens(names),
-	}: NameOptions & { threshold?: number } = {},
-): number[][] {
-	const slugs = names.map((name) => normalizeForGroup(name, { boilerplate }));
-	return joinAlike([...names.keys()], (a, b) => slugSimilarity(slugs[a] ?? "", slugs[b] ?? "") >= threshold);
-}
-
 /** Sets of items that are alike, directly or through others; the earliest item stands first. */
-function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) => boolean): Item[][] {
+export function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) => boolean): Item[][] {
 	const leaders = items.map((_, index) => index);
 	items.forEach((item, i) => {
 		for (let j = i + 1; j < items.length; j += 1) {
@@ -241,11 +229,7 @@ export function normalizeForGroup(songName: string, { boilerplate = new Set() }:
 }
 
 /** From 0 to 1. */
-export function nameSimilarity(nameA: string, nameB: string, options: NameOptions = {}): number {
-	return slugSimilarity(normalizeForGroup(nameA, options), normalizeForGroup(nameB, options));
-}
-
-function slugSimilarity(a: string, b: string): number {
+export function slugSimilarity(a: string, b: string): number {
 	// "Medley 1" is not "Medley 2".
 	const [numberA, numberB] = [a, b].map((slug) => slug.replace(/\D+/g, " ").trim());
 	return !a || !b || (numberA && numberB && numberA !== numberB) ? 0 : ratio(a, b);
@@ -269,16 +253,6 @@ export function isShortNumberToken(token: string): boolean {
 export function ratio(a: string, b: string): number {
 	const longer = Math.max(a.length, b.length);
 	return longer === 0 ? 1 : 1 - levenshtein(a, b) / longer;
-}
-
-/** The same for the words of two texts in any order; 1 when one text holds all words of the other. */
-export function tokenSetRatio(a: string, b: string): number {
-	const [wordsA, wordsB] = [new Set(tokenize(a)), new Set(tokenize(b))];
-	const common = [...wordsA].filter((word) => wordsB.has(word)).sort();
-	const withRest = (words: Set<string>) =>
-		[...common, ...[...words].filter((word) => !common.includes(word)).sort()].join(" ");
-	const [shared, fullA, fullB] = [common.join(" "), withRest(wordsA), withRest(wordsB)];
-	return Math.max(ratio(shared, fullA), ratio(shared, fullB), ratio(fullA, fullB));
 }
 
 /** The number of letters to insert, delete or replace. */

@@ -54,7 +54,7 @@ export function getImportJobStatus(importId: string): ImportJob | null {
 }
 
 export function cancelImportJob(importId: string) {
-	const job = ACTIVE_IMPORT_JOBS.get(importId);
+	const job = getImportJobStatus(importId);
 	if (!job) return { ok: false, status: "not_found", importId };
 	ACTIVE_IMPORT_JOBS.set(importId, markImportJobCancelRequested(job));
 	return { ok: true, status: "cancel_requested", importId };
@@ -141,7 +141,7 @@ function newReport(sourceZipPath: string, importsFolder: string, chunkSize: numb
 }
 
 function isCanceled(importId: string): boolean {
-	return ACTIVE_IMPORT_JOBS.get(importId)?.cancelRequested === true;
+	return getImportJobStatus(importId)?.cancelRequested === true;
 }
 
 function updateJob(importId: string, patch: Partial<ImportJob>): ImportJob {

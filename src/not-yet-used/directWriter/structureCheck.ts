@@ -1,5 +1,7 @@
+import { type SanitizerOptions, sanitizeExternalDevices } from "../../live-set/alsExternalDeviceSanitizer.ts";
 import { POINTEE_NAME } from "../../live-set/alsIdRemap.ts";
 import { setText } from "../../live-set/openSets.ts";
+import { isGzip, packAlsXml, unpackAlsXml } from "../../live-set/setFile.ts";
 import { collectTagValueInts, readAttrInt } from "../../live-set/tagBlocks.ts";
 import { parseTrackId, readTrackGroupId } from "../../live-set/tracks.ts";
 import { readAudioClips } from "../../writers/clips/trackClips.ts";
@@ -94,4 +96,10 @@ export function validateWrittenAls(path: string): { ok: boolean; reason: string 
 	} catch {
 		return { ok: false, reason: "validation_exception" };
 	}
+}
+
+/** Removes foreign devices from the bytes of a set file, which stay packed or plain. */
+export function sanitizeAlsBytes(data: Uint8Array, options?: SanitizerOptions) {
+	const { xml, removedDevices, stats } = sanitizeExternalDevices(unpackAlsXml(data), options);
+	return { bytes: isGzip(data) ? packAlsXml(xml) : new TextEncoder().encode(xml), removedDevices, stats };
 }

@@ -1,6 +1,6 @@
 import { framesPerSecondForRate, type SmpteParts, splitFrames } from "../writers/timecode/slotPlanner.ts";
 
-// Waits for a display of the place that Live plays.
+// Waits for a display of what Live plays.
 
 /** "03.02.01", the way Live writes a position. */
 export function formatBarBeat(bar: number | string, beat: number | string): string {
@@ -12,4 +12,9 @@ export function framesToSmpteParts(frames: number, frameRate: number): SmptePart
 	const framesPerSecond = framesPerSecondForRate(frameRate);
 	if (framesPerSecond === null || !Number.isInteger(frames) || frames < 0) return null;
 	return splitFrames(frames, framesPerSecond);
+}
+
+/** What `dbToLiveVolume` makes of decibels, back in decibels. */
+export function liveVolumeToDb(volume: number): number {
+	return volume > 0 ? 20 * Math.log10(volume) : Number.NEGATIVE_INFINITY;
 }
