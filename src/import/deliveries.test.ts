@@ -78,9 +78,10 @@ test.each([
 		],
 	],
 	[
-		"a song with nothing but its click and timecode, and the timecode of the show",
-		"Bass Home 200, Vox Home 200, Click Copper Sky 180, LTC Copper Sky 180, LTC Show 3000",
-		["Home: Bass Home, Vox Home"],
+		"songs with nothing but their click and timecode, and the timecode of the show",
+		`Bass Home 200, Vox Home 200, Click Copper Sky 180, LTC Copper Sky 180, Paper Planes Click Track 190,
+		Still Counting Stars 210, LTC Show 3000`,
+		["Home: Bass Home, Vox Home", "Still Counting Stars: Still Counting Stars"],
 	],
 	[
 		"the sides of finished songs",

@@ -313,17 +313,18 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 	return areStems && !isTitleCut ? doubt : doubt + others.length * DOUBTS.misfit;
 }
 
-function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, { ends }: Folder): number {
+function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, folder: Folder): number {
 	const words = name.words.slice(from, to);
 	const dashes = words.filter((word, index) => index > 0 && word.opensPart).length;
 	const doubt = DOUBTS.song + words.length * DOUBTS.titleWord + dashes * DOUBTS.oddTitle;
 	// No song is called so, and no audience must hear it.
 	if (words.some((word) => describe(word.key).kind === "LTC")) return doubt + files * DOUBTS.misfit;
-	// "Home Click" is the click of "Home".
-	if (words.length > 1 && describeLabel(words.slice(-1)).isTechnical) return doubt + DOUBTS.song;
+	// "Home Click Track" is the click of "Home", while "Still Counting Stars" is a title.
+	const ends = words.slice(1).map((_, index) => describeLabel(words.slice(index + 1)));
+	if (ends.some((end) => end.isTechnical && isInstrument(end))) return doubt + DOUBTS.song;
 	if (kindsOfWords(words).includes("title") || words.some(({ key }) => SECTION_WORDS.has(key))) return doubt;
 	// "Strings (Playback)" is no stem of "Playback", when others have a playback, too.
-	return doubt + ((ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
+	return doubt + ((folder.ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
 }
 
 function sumOf(places: readonly Place[]): number {
