@@ -136,11 +136,12 @@ def fit_beat(onsets, beat):
     stretches = np.linspace(0.99, 1.01, 2001)
     frames = np.arange(len(onsets))
     starts = frames[::GRID_STEP]
+    turns = -2j * np.pi / beat
+    even, stretched = np.exp(turns * frames), np.exp(turns * np.outer(1 / stretches - 1, starts))
     fit = 0
     for parts in range(1, 5):
-        turns = -2j * np.pi * parts / beat
-        steps = np.add.reduceat(onsets * np.exp(turns * frames), starts)
-        fit += np.abs(np.exp(turns * np.outer(1 / stretches - 1, starts)) @ steps) ** 2
+        steps = np.add.reduceat(onsets * even**parts, starts)
+        fit += np.abs(stretched**parts @ steps) ** 2
     return beat * stretches[np.argmax(fit)]
 
 
