@@ -355,6 +355,15 @@ describe("analysis of a song", () => {
 		}
 	});
 
+	it("counts a stem that rushes for a moment as all of them do", async () => {
+		const fill = play(new Tape(16), [rockBeat], { bpm: 112.4 }).samples;
+		save("drums.wav", play(new Tape(60), [rockBeat], { bpm: 112 }).toWav());
+		save("fill.wav", new Tape(60).lay(fill, 60 / 7).toWav());
+		for (const { tempoBpm } of (await hear(["drums", "fill"].map((name) => [name, "Drums"]))).values()) {
+			expect(Number(tempoBpm)).toBeCloseTo(112, 1);
+		}
+	});
+
 	it("measures what sounds together, without the full mix beside it", async () => {
 		const expected = loudnessOf(pathOf("full mix.wav"));
 		const results = await hear([...stems, ["full mix", "Full Mix"]]);

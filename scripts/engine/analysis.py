@@ -77,6 +77,10 @@ def analyse_song(results, stems, deep):
         for path in stems:
             results[path] |= tempo
         meter = meter_of(click)
+    else:
+        for path in stems:
+            if bpm := results[path].get("tempoBpm"):
+                results[path] |= tidy({"tempoBpm": song.exact_tempo(bpm)})
     about_song = {"keepsTempo": song.keeps_tempo(), **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}

@@ -10,11 +10,13 @@ from .harmony import measure_key
 from .loudness import integrated_loudness
 from .meter import measure_meter
 from .rhythm import self_likeness
-from .steadiness import keeps_tempo
+from .steadiness import hear_beat, keeps_tempo
 from .structure import measure_sections
 
 # A song without a pulse changes in the time of a usual bar.
 USUAL_BPM, USUAL_BEATS = 120, 4
+# How little the tempo of a song differs from stem to stem.
+SAME_TEMPO = 0.005
 
 
 @dataclass
@@ -41,6 +43,7 @@ class Song:
         self.frames_per_second = max((per_second for _, per_second in echoes), default=0)
         onsets = [stem.onsets for stem in stems if stem.onsets is not None]
         self.onsets = add_up(onsets) if onsets else None
+        self.beat = hear_beat(self.onsets.sum(axis=1), self.frames_per_second)[0] if onsets else None
         self.likeness = self_likeness(add_up([values for values, _ in echoes])) if echoes else None
 
     def loudness(self, with_full_mix):
@@ -50,8 +53,13 @@ class Song:
     def key(self):
         return measure_key([stem.note_use for stem in self.stems if stem.note_use is not None])
 
+    def exact_tempo(self, bpm):
+        """A stem that rests a lot leaves a little open, which all of them together tell."""
+        exact = 60 * self.frames_per_second / self.beat if self.beat else 0
+        return exact if abs(exact / bpm - 1) < SAME_TEMPO else bpm
+
     def keeps_tempo(self):
-        return None if self.onsets is None else keeps_tempo(self.onsets, self.frames_per_second)
+        return None if self.onsets is None else keeps_tempo(self.onsets, self.beat, self.frames_per_second)
 
     def meter(self, bpm):
         if bpm is None or self.likeness is None:

@@ -17,10 +17,10 @@ COUNTS = np.array([3 / 4, 1, 4 / 3])
 FITTING, LOST = 0.25, 0.5
 # The rhythm of a beat is told down to sixteenths and their triplets, and compared at so many places in the beat.
 HARMONICS, PLACES = np.arange(1, 7), np.arange(48) / 48
-# Hands that keep their tempo are not so late.
-LATE_SECONDS = 0.1
-# How many times less the music must differ from itself where its beats do not stay with an even click.
-CLEARLY = 3.5
+# How late hands are at most that keep their tempo, and how many times less the music must differ from itself where its
+# beats do not stay with an even click. Ends are freer.
+LATE_SECONDS, CLEARLY = 0.06, 3
+LATE_AT_END, CLEARLY_AT_END = 0.1, 3.5
 # The halves of a slower beat may be beats as well, if they sound so: then an odd number of them is no fault.
 SLOW_SECONDS, ALIKE = 0.6, 0.7
 # In beats before the last strike.
@@ -30,13 +30,11 @@ SHORTEST_END, LONGEST_END = 5, 24
 RATES, SHARES = np.geomspace(0.015, 0.12, 16), (0.55, 0.6, 0.65, 0.7, 0.8, 0.85, 0.9)
 
 
-def keeps_tempo(onsets, frames_per_second):
+def keeps_tempo(onsets, beat, frames_per_second):
     """Whether a click of one tempo stays with the music to its end; None where that is not sure."""
-    together = onsets.sum(axis=1)
-    beat, _ = hear_beat(together, frames_per_second)
     if beat is None or len(onsets) < PART_SECONDS * frames_per_second:
         return None
-    drift, is_alike = follow_tempo(together, beat, frames_per_second)
+    drift, is_alike = follow_tempo(onsets.sum(axis=1), beat, frames_per_second)
     if drift > LOST or leaves_click(onsets, beat, frames_per_second):
         return False
     return True if drift < FITTING and is_alike else None
@@ -63,44 +61,51 @@ def follow_tempo(onsets, beat, frames_per_second):
             ahead[index] = (ratios[nearest] - 1) * length / 2 / beat
             is_alike[index] = COUNTS[nearest] == 1
     # A break may have a tempo of its own, but is soon over.
-    return abs(np.cumsum(median_filter(ahead, 5, mode="constant"))).max(), is_alike.mean() > 2 / 3
+    return abs(np.cumsum(median_filter(ahead, 5))).max(), is_alike.mean() > 2 / 3
 
 
 def leaves_click(onsets, beat, frames_per_second):
     """Whether the music is much more like itself when its beats do not lie where an even click has them."""
     strikes = np.flatnonzero(onsets.sum(axis=1) > LEAST_STRIKE * onsets.sum(axis=1).max())
-    onsets = onsets[strikes[0] : strikes[-1] + round(LATE_SECONDS * frames_per_second)]
+    onsets = onsets[strikes[0] : strikes[-1] + round(LATE_AT_END * frames_per_second)]
     beats = np.arange(len(onsets)) / beat
     if len(beats) < 3 * LONGEST_END * beat:
         return False
     onsets = onsets - onsets.mean(axis=0)
     starts = np.flatnonzero(np.diff(beats // 1, prepend=-1))
     rhythm = np.add.reduceat(turn(beats)[:, :, None] * onsets, starts, axis=1)
-    is_on_click = np.minimum(PLACES, 1 - PLACES) * beat < LATE_SECONDS * frames_per_second
     song = rhythm[:, :-LONGEST_END].sum(axis=1)
-    return skips(rhythm, is_on_click, beat / frames_per_second) or slows_down(onsets, beats, song, is_on_click)
+    beat_seconds = beat / frames_per_second
+    return skips(rhythm, beat_seconds) or slows_down(onsets, beats, song, beat_seconds)
 
 
-def skips(rhythm, is_on_click, beat_seconds):
+def skips(rhythm, beat_seconds):
     """Whether all that follows some moment lies a part of a beat beside what came before."""
     fewest = int(PART_SECONDS / beat_seconds)
     before = np.cumsum(rhythm, axis=1)[:, fewest:-fewest]
     likeness = compare(rhythm.sum(axis=1, keepdims=True) - before, before)
+    is_on_click = lies_within(LATE_SECONDS, beat_seconds)
     on_click, elsewhere = (likeness[places].max(axis=0) for places in (is_on_click, ~is_on_click))
     is_sure = on_click < (ALIKE if beat_seconds > SLOW_SECONDS else 1)
-    return bool(np.any(is_sure & is_clear(elsewhere, on_click)))
+    return bool(np.any(is_sure & (1 - on_click > CLEARLY * (1 - elsewhere))))
 
 
-def slows_down(onsets, beats, song, is_on_click):
+def slows_down(onsets, beats, song, beat_seconds):
     """Whether the last beats come later and later."""
+    is_on_click = lies_within(LATE_AT_END, beat_seconds)
     for length in np.arange(SHORTEST_END, LONGEST_END, 0.25):
         start = np.searchsorted(beats, beats[-1] - length)
         passed = beats[start:] - beats[start]
         slower = [(1 - np.exp(-rate * passed)) / rate for rate in RATES] + [share * passed for share in SHARES]
         even, *slowing = (compare(turn(beats[start] + played) @ onsets[start:], song) for played in (passed, *slower))
-        if is_clear(max(likeness[0] for likeness in slowing), even[is_on_click].max()):
+        if 1 - even[is_on_click].max() > CLEARLY_AT_END * (1 - max(likeness[0] for likeness in slowing)):
             return True
     return False
+
+
+def lies_within(seconds, beat_seconds):
+    """The places in the beat that are so near to a click."""
+    return np.minimum(PLACES, 1 - PLACES) * beat_seconds < seconds
 
 
 def turn(beats):
@@ -112,7 +117,3 @@ def compare(rhythm, other):
     """How alike they are, from -1 to 1, when the first is moved to each place in the beat."""
     sizes = [np.sqrt((abs(one) ** 2).sum(axis=(0, -1))) for one in (rhythm, other)]
     return np.tensordot(turn(-PLACES).T, (rhythm * other.conj()).sum(axis=-1), 1).real / sizes[0] / sizes[1]
-
-
-def is_clear(likeness, likeness_on_click):
-    return 1 - likeness_on_click > CLEARLY * (1 - likeness)
