@@ -211,6 +211,14 @@ test("no control takes keys and clicks that are not for it", async (context) => 
 	await openTab("tab.stems");
 	await page.keyboard.press("Control+z");
 	await expect.poll(readStems, SOON).toEqual(["Keys"]);
+
+	await page.getByTitle(texts["song.remove"]).last().click();
+	await songs.click();
+	await page.getByRole("heading").getByTitle(texts["detail.rename"]).click();
+	await page.keyboard.type("Festival");
+	await page.keyboard.press("Enter");
+	await page.keyboard.press("Control+z");
+	expect(await songs.count()).toBe(1);
 });
 
 test("a song stays where it is dropped, also on a row that has just come under the pointer", async (context) => {

@@ -5,6 +5,7 @@ import { state, update } from "../store.ts";
 import type { RoutingRow } from "./routing.ts";
 
 export function renameProject(name: string): void {
+	noteChange();
 	update({ project: { ...state.project, name } });
 }
 
