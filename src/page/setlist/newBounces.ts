@@ -1,5 +1,5 @@
 import { isBouncedAnew, takeNewBounces } from "../../planning/setlist/newBounces.ts";
-import { filesOfSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { filesOfSong, type SetlistStem, type StemFile } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
 import { mutateSongs } from "../song/songCommands.ts";
 import { state, update } from "../store.ts";
@@ -13,18 +13,16 @@ export async function noticeNewBounces(): Promise<void> {
 	const answer = await gigLoom.lookAtFiles?.(request).catch(() => null);
 	if (!answer || state.project.path !== request.projectPath) return;
 	update({ missingStems: new Set(paths.filter((_, index) => answer[index] === null)) });
-	const copied = new Set(paths.filter((_, index) => answer[index] === "copied"));
-	const files = new Map(
-		paths.flatMap((path, index) => {
-			const file = answer[index];
-			// Nobody bounces the project's own copies.
-			return file && file !== "copied" ? [[path, file]] : [];
-		}),
-	);
-	for (const { stems, ownClick } of state.songs) {
+	const found = new Map(paths.map((path, index) => [path, answer[index]]));
+	const files = new Map<string, StemFile>();
+	for (const song of state.songs) {
 		// Where the project's copies play in place of older stems, their click is as old, and has no copy.
-		const isOld = stems.some(({ path }) => copied.has(path));
-		if (ownClick && isOld) files.delete(ownClick.path);
+		const isOld = song.stems.some(({ path }) => found.get(path) === "copied");
+		for (const { path } of isOld ? song.stems : filesOfSong(song)) {
+			const file = found.get(path);
+			// Nobody bounces the project's own copies.
+			if (file && file !== "copied") files.set(path, file);
+		}
 	}
 	const isBounced = (stem: SetlistStem) => {
 		const file = files.get(stem.path);
