@@ -31,6 +31,7 @@ import { appendClips } from "../src/writers/clips/trackClips.ts";
 import { injectDrumRacks } from "../src/writers/cues/drumRacks.ts";
 import { readDonor } from "../src/writers/donors.ts";
 import { exportShow, importFolder, readFileNames } from "../tools/show/show.ts";
+import { audioClip } from "./audioClips.ts";
 import { wavFile } from "./audioFiles.ts";
 import { findMissingSamples, readShow } from "./readShow.ts";
 import { createRequestDesk } from "./requestDesk.ts";
@@ -87,18 +88,8 @@ const RISER = "Samples/Imported/Riser & Fall.wav";
 
 function makeRiser(allocId: IdSource): string {
 	const place = { name: "Riser", startBeat: 4, durationBeats: 8, durationSeconds: 4 };
-	const sample = {
-		path: "/gone/Riser.wav",
-		relativePath: RISER,
-		fileSize: 5,
-		lastModDate: 0,
-		sampleRate: 8000,
-	};
-	return rewriteClipXml(
-		readDonor("audio_clip_template.xml"),
-		{ ...place, ...sample, warped: false },
-		allocId,
-	);
+	const sample = { path: "/gone/Riser.wav", relativePath: RISER, fileSize: 5, sampleRate: 8000 };
+	return rewriteClipXml(readDonor("audio_clip_template.xml"), audioClip({ ...place, ...sample }), allocId);
 }
 
 /** The template with a user's own work: a sample, a rack, clips made by hand, automation on a lane, all frozen. */
