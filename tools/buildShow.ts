@@ -69,19 +69,10 @@ function readArguments() {
 }
 
 async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
-	const { entries, imported, songs } = importStems(stemsFolder);
-	const describeLeftOut = () => {
-		const played = new Set(songs.flatMap((song) => song.stems.map(({ path }) => path)));
-		const stems = imported.stems.filter(
-			({ technicalRole, filePath }) => !technicalRole || !played.has(filePath),
-		);
-		// The export itself tells which full mixes are muted.
-		const notTaken = { broken: [], lost: [], packed: findPackedArchives(entries) };
-		const silent = describeSilentFiles({ ...imported, stems }, [], notTaken);
-		return silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
-	};
+	const music = importStems(stemsFolder);
+	const { songs } = music;
 	if (songs.length === 0) {
-		throw new Error([`There are no stems in ${stemsFolder}.`, ...describeLeftOut()].join("\n"));
+		throw new Error([`There are no stems in ${stemsFolder}.`, ...describeLeftOut(music)].join("\n"));
 	}
 	const problems = show.useAudioEngine ? await analyseSongs(songs) : [];
 	if (!show.useAudioEngine) songs.forEach(readFileNames);
@@ -94,11 +85,23 @@ async function buildShow({ stemsFolder, ...show }: Arguments): Promise<void> {
 	});
 	endProgress();
 	const notes = wordNotes([...result.blockers, ...result.warnings], "en");
-	for (const note of [...describeLeftOut(), ...problems, ...notes]) console.warn(note);
+	for (const note of [...describeLeftOut(music), ...problems, ...notes]) console.warn(note);
 	const { projectFileBackup } = result;
 	if (projectFileBackup) console.log(`The project as it was before lies in ${projectFileBackup}`);
 	if (result.buildStatus !== "generated_with_real_als") throw new Error("No set was made.");
 	console.log(result.targetAlsPath);
+}
+
+/** The analysis can give a song the click that the import had left out. */
+function describeLeftOut({ entries, imported, songs }: ReturnType<typeof importStems>): string[] {
+	const played = new Set(songs.flatMap((song) => song.stems.map(({ path }) => path)));
+	const stems = imported.stems.filter(
+		({ technicalRole, filePath }) => !technicalRole || !played.has(filePath),
+	);
+	// The export itself tells which full mixes are muted.
+	const notTaken = { broken: [], lost: [], packed: findPackedArchives(entries) };
+	const silent = describeSilentFiles({ ...imported, stems }, [], notTaken);
+	return silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
 }
 
 async function analyseSongs(songs: readonly SetlistSong[]): Promise<string[]> {
