@@ -128,8 +128,9 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	desktop.answer(requests.lookAtFiles, async ({ projectPath, paths }) => {
 		const files = await findStems(projectPath, paths);
 		return files.map((file, index) => {
+			if (!file) return null;
 			// Nobody bounces into the project, but a copy of it can have other times.
-			if (!file || file.path !== paths[index] || placeInProject(file.path)) return file && "copied";
+			if (file.path !== paths[index] || placeInProject(file.path)) return "copied";
 			const { size: fileSizeBytes, modifiedMs } = file.version;
 			return { fileSizeBytes, fileModifiedMs: Math.round(modifiedMs) };
 		});
