@@ -19,6 +19,11 @@ export function sortBySource({ copies }: ExportedFiles): CopiesBySource {
 	return groupBy(copies, ({ sourcePath }) => nameSource(sourcePath));
 }
 
+/** Of one source, the latest last. */
+export function copiesOf(copies: CopiesBySource, sourcePath: string): readonly KeptCopy[] {
+	return copies.get(nameSource(sourcePath)) ?? [];
+}
+
 /** A file as it lies on its disk. */
 export interface FoundFile {
 	path: string;
@@ -73,18 +78,21 @@ export function findSourceVersion(
 	look = versionOf,
 ): FileVersion | null {
 	const source = look(sourcePath);
-	const own = copies.get(nameSource(sourcePath)) ?? [];
+	if (!source) return null;
+	const own = copiesOf(copies, sourcePath);
+	const bouncedMs = bounceTimeOfSource(source, own);
+	const isNewer = (copy: KeptCopy) => isEarlier(bouncedMs, bounceTime(copy));
 	// Most sources are as new as any copy, and then nobody has to look for one.
-	if (!source || !own.some((copy) => isOlder(source, copy, own))) return source;
+	if (!own.some(isNewer)) return source;
 	const last = findLastCopy(projectPath, copies, sourcePath, look);
-	const isLeftBehind = last && isOlder(source, last.copy, own) && source.changedMs < last.version.changedMs;
+	const isLeftBehind = last && isNewer(last.copy) && source.changedMs < last.version.changedMs;
 	return isLeftBehind ? null : source;
 }
 
 /** A file that was copied without its time seems younger than it is, unless its audio is known from before. */
-function isOlder(source: FileVersion, copy: KeptCopy, own: readonly KeptCopy[]): boolean {
+function bounceTimeOfSource(source: FileVersion, own: readonly KeptCopy[]): number {
 	const known = own.find(({ sourceVersion }) => isSameVersion(sourceVersion, source));
-	return isEarlier(known ? bounceTime(known) : source.modifiedMs, bounceTime(copy));
+	return known ? bounceTime(known) : source.modifiedMs;
 }
 
 export function bounceTime({ bouncedMs, sourceVersion }: KeptCopy): number {
@@ -102,7 +110,7 @@ export function mayBeOld(
 	source: FileVersion,
 	played: { path: string; bouncedMs: number },
 ): boolean {
-	const own = copies.get(nameSource(sourcePath)) ?? [];
+	const own = copiesOf(copies, sourcePath);
 	const isNewer = (copy: KeptCopy) =>
 		copy.path !== played.path && isEarlier(played.bouncedMs, bounceTime(copy));
 	if (own.some((copy) => isNewer(copy) && existsSync(join(projectPath, copy.path)))) return true;
@@ -115,13 +123,13 @@ interface FoundCopy extends FoundFile {
 	copy: KeptCopy;
 }
 
-export function findLastCopy(
+function findLastCopy(
 	projectPath: string,
 	copies: CopiesBySource,
 	sourcePath: string,
 	look = versionOf,
 ): FoundCopy | null {
-	for (const copy of copies.get(nameSource(sourcePath))?.toReversed() ?? []) {
+	for (const copy of copiesOf(copies, sourcePath).toReversed()) {
 		const path = join(projectPath, copy.path);
 		const version = look(path);
 		if (version) return { path, version, copy };
@@ -146,7 +154,7 @@ export function findKeptCopy(
 	const isUntouched = ({ path, version }: KeptCopy) =>
 		isSameVersion(version, versionOf(join(projectPath, path)));
 	const isCurrent = ({ sourceVersion }: KeptCopy) => isSameVersion(sourceVersion, source);
-	const own = copies.get(nameSource(sourcePath)) ?? [];
+	const own = copiesOf(copies, sourcePath);
 	return own.findLast((copy) => isCurrent(copy) && isUntouched(copy)) ?? null;
 }
 
@@ -165,7 +173,7 @@ export function findLikelyCopies(
 	sourcePath: string,
 	source: FileVersion | null,
 ): string[] {
-	return (copies.get(nameSource(sourcePath)) ?? [])
+	return copiesOf(copies, sourcePath)
 		.filter(({ sourceVersion }) => sourceVersion.size === source?.size)
 		.map(({ path, version }) => ({ path: join(projectPath, path), version }))
 		.filter(({ path, version }) => versionOf(path)?.size === version.size)

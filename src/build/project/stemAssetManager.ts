@@ -22,6 +22,7 @@ import {
 import {
 	bounceTime,
 	type CopiesBySource,
+	copiesOf,
 	findKeptCopy,
 	findLikelyCopies,
 	findSourceVersion,
@@ -244,10 +245,8 @@ function findHistory(
 ): AudioHistory {
 	const path = toProjectPath(projectRoot, targetPath);
 	const isAsBefore = keptCopy?.audio || likelyCopies.includes(targetPath);
-	const own = isAsBefore ? copies.get(nameSource(sourcePath)) : [];
-	const before = own?.findLast((copy) => copy.path === path);
-	const times = [sourceVersion?.modifiedMs ?? Infinity, before ? bounceTime(before) : Infinity];
-	const bouncedMs = Math.min(...times);
+	const before = isAsBefore ? copiesOf(copies, sourcePath).findLast((copy) => copy.path === path) : null;
+	const bouncedMs = Math.min(sourceVersion?.modifiedMs ?? Infinity, before ? bounceTime(before) : Infinity);
 	return {
 		contentId: before?.contentId || randomUUID(),
 		bouncedMs,
@@ -261,7 +260,7 @@ function keepCopy(
 	projectRoot: string,
 	{ sourcePath, targetPath, contentId, bouncedMs, sourceVersion, keptCopy, audio }: PlacedStem,
 ): KeptCopy[] {
-	if (keptCopy?.audio || (keptCopy && sourceVersion)) return [{ ...keptCopy, contentId, audio }];
+	if (keptCopy && (keptCopy.audio || sourceVersion)) return [{ ...keptCopy, contentId, audio }];
 	const version = versionOf(targetPath);
 	if (keptCopy && version) {
 		// Somebody has touched it: should its source come back, their contents are compared.
