@@ -4,8 +4,8 @@ import { sha256File } from "../services/digest.ts";
 import { GOLD_PLAYBACK_PROFILE_ID, getGoldPlaybackProfile } from "./goldPlaybackProfile.ts";
 import { createOpenSets, type OpenSets, type SetText } from "./openSets.ts";
 import { stemGroups } from "./showTracks.ts";
-import { countTag, decodeXml } from "./tagBlocks.ts";
-import type { TrackType } from "./tracks.ts";
+import { countTag } from "./tagBlocks.ts";
+import { plainName, type TrackType } from "./tracks.ts";
 
 /** A set can do without the group that steers other programs. */
 const OPTIONAL_GROUPS = ["CONTROLS", "AUTO TUNE"];
@@ -103,7 +103,7 @@ function inspectTracks(integrity: FinalAlsIntegrity, { xml, tracks }: SetText): 
 	integrity.returnTrackCount = count("ReturnTrack");
 	integrity.audioClipCount = countTag(xml, "AudioClip");
 
-	const names = tracks.map((track) => decodeXml(track.name ?? "").trim());
+	const names = tracks.map(plainName);
 	integrity.gigLoomPrefixTrackCount = names.filter((name) => name.startsWith(DIRECT_WRITER_PREFIX)).length;
 	integrity.defaultStarterTracksPresent = STARTER_TRACKS.filter((name) => names.includes(name));
 	if (integrity.profile !== GOLD_PLAYBACK_PROFILE_ID) return;

@@ -57,16 +57,19 @@ export function getTrackName(track: string): string | undefined {
 	);
 }
 
+/** The name as Live shows it. */
+export function plainName({ name = "" }: Pick<TrackEntry, "name">): string {
+	return decodeXml(name).trim();
+}
+
 /** The first track of this name, written plainly or as the set stores it. */
 export function findTrackByName(
 	tracks: readonly TrackEntry[],
 	name: string,
 	type: TrackType | null = null,
 ): TrackEntry | undefined {
-	const wanted = decodeXml(name).trim();
-	return tracks.find(
-		(track) => (!type || track.type === type) && decodeXml(track.name ?? "").trim() === wanted,
-	);
+	const wanted = plainName({ name });
+	return tracks.find((track) => (!type || track.type === type) && plainName(track) === wanted);
 }
 
 export function parseTrackId(track: string, type: TrackType = "AudioTrack"): number | undefined {

@@ -1,6 +1,5 @@
 import { stemGroups } from "../live-set/showTracks.ts";
-import { decodeXml } from "../live-set/tagBlocks.ts";
-import { parseTrackId, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
+import { parseTrackId, plainName, readTrackGroupId, type TrackEntry } from "../live-set/tracks.ts";
 import { holdsOwnClips, playsShow } from "./clips/clipsOfShow.ts";
 
 /**
@@ -24,9 +23,4 @@ export function findShowGroup(tracks: readonly TrackEntry[], groupName: string):
 export function membersOf(group: TrackEntry, tracks: readonly TrackEntry[]): TrackEntry[] {
 	const groupId = parseTrackId(group.xml, "GroupTrack");
 	return tracks.filter(({ xml }) => readTrackGroupId(xml) === groupId);
-}
-
-/** As Live shows it. */
-export function plainName({ name = "" }: TrackEntry): string {
-	return decodeXml(name).trim();
 }

@@ -1,5 +1,5 @@
-import type { TrackEntry } from "../live-set/tracks.ts";
-import { findShowGroup, membersOf, plainName } from "./showGroups.ts";
+import { plainName, type TrackEntry } from "../live-set/tracks.ts";
+import { findShowGroup, membersOf } from "./showGroups.ts";
 
 /** The audio track on which a stem plays, or why there is none. */
 export type AudioTrackResolution =

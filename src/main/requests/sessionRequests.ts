@@ -10,8 +10,7 @@ import { isRecord } from "../../core/isRecord.ts";
 import { wordMessage } from "../../core/messages.ts";
 import { unpackAlsXml } from "../../live-set/setFile.ts";
 import { GOLD_REQUIRED_TRACKS } from "../../live-set/setIntegrity.ts";
-import { decodeXml } from "../../live-set/tagBlocks.ts";
-import { collectTopLevelTracks } from "../../live-set/tracks.ts";
+import { collectTopLevelTracks, plainName } from "../../live-set/tracks.ts";
 import { sha256 } from "../../services/digest.ts";
 import { getLanguage } from "../../services/language.ts";
 import type { SessionBuildReport, SessionFailure, SessionOptions } from "../../session/sessionRecords.ts";
@@ -135,7 +134,7 @@ function inspectAlsForOpen({
 	try {
 		const file = readFileSync(path);
 		const tracks = collectTopLevelTracks(unpackAlsXml(file));
-		const names = new Set(tracks.map(({ name = "" }) => decodeXml(name).trim()));
+		const names = new Set(tracks.map(plainName));
 		const missingTrackNames = required.filter((name) => !names.has(name));
 		const containsRequiredTracks = missingTrackNames.length === 0;
 		return {

@@ -1,5 +1,5 @@
-import type { TrackEntry, TrackType } from "../../live-set/tracks.ts";
-import { findShowGroup, membersOf, plainName } from "../../writers/showGroups.ts";
+import { plainName, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
+import { findShowGroup, membersOf } from "../../writers/showGroups.ts";
 import { resolveAudioTrackByGroupAndName } from "../../writers/targetTracks.ts";
 
 /** For sets that lack a lane: its group's first audio track, so that the stem need not stay out. */

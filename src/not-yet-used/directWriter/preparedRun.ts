@@ -5,7 +5,7 @@ import { writeSideFiles } from "../../compiler/sideFiles.ts";
 import { GOLD_PLAYBACK_PROFILE_ID } from "../../live-set/goldPlaybackProfile.ts";
 import type { SetText } from "../../live-set/openSets.ts";
 import { DIRECT_WRITER_PREFIX, STARTER_TRACKS } from "../../live-set/setIntegrity.ts";
-import type { TrackEntry, TrackType } from "../../live-set/tracks.ts";
+import { plainName, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
 import { sha256File } from "../../services/digest.ts";
 import type { TemplateContract } from "../../templates/templateContract.ts";
 import { TRACK_TYPES } from "./newTracks.ts";
@@ -19,7 +19,6 @@ import {
 	extractGroupTrackTemplateFromReference,
 	type GroupTemplate,
 	inspectReferenceAls,
-	nameOf,
 } from "./setInspection.ts";
 
 export interface DirectWriteRequest {
@@ -112,7 +111,7 @@ export function prepareRun(
 
 /** The tracks of an empty set, and those of the flat layout. */
 function isOfOtherLayout(track: TrackEntry): boolean {
-	const name = nameOf(track);
+	const name = plainName(track);
 	return STARTER_TRACKS.includes(name.replace(" ", "-")) || name.startsWith(DIRECT_WRITER_PREFIX);
 }
 

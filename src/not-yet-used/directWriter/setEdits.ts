@@ -10,13 +10,12 @@ import {
 } from "../../live-set/ids.ts";
 import type { SetText } from "../../live-set/openSets.ts";
 import { applyEdits, cutsOf, type TextEdit } from "../../live-set/textEdits.ts";
-import { findTrackByName, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
+import { findTrackByName, plainName, type TrackEntry, type TrackType } from "../../live-set/tracks.ts";
 import { rewriteClipXml } from "../../writers/clips/audioClipFromDonor.ts";
 import { appendClips } from "../../writers/clips/trackClips.ts";
 import type { ClipDonor } from "./clipFixture.ts";
 import { inSetOrder, makeTrack, type NewTrack, TRACK_TYPES } from "./newTracks.ts";
 import type { SetCommand } from "./setCommands.ts";
-import { nameOf } from "./setInspection.ts";
 
 export interface EditRequest {
 	set: SetText;
@@ -122,7 +121,7 @@ function createTrack({ name, targetTrack = "", parent }: SetCommand, type: Track
 	const kind = type.replace("Track", "").toLowerCase();
 	if (!template) return { status: "unsupported", reason: `no ${kind} template track found in ALS` };
 	const group = inSetOrder(topLevel).findLast(
-		(track) => track.type === "GroupTrack" && nameOf(track) === parent?.trim(),
+		(track) => track.type === "GroupTrack" && plainName(track) === parent?.trim(),
 	);
 	(group?.members ?? topLevel).push(makeTrack(template, trackName, group, set.tracks, allocId));
 	const source = type === "GroupTrack" ? "template track" : "existing template track";

@@ -1,10 +1,11 @@
 import { existsSync, readFileSync } from "node:fs";
 import { isGzip, readAlsXml, unpackAlsXml } from "../../live-set/setFile.ts";
-import { countTag, decodeXml, type TagBlock } from "../../live-set/tagBlocks.ts";
+import { countTag, type TagBlock } from "../../live-set/tagBlocks.ts";
 import {
 	collectTopLevelTracks,
 	findLiveSetMainTracksBlock,
 	findTrackByName,
+	plainName,
 	type TrackEntry,
 	type TrackType,
 } from "../../live-set/tracks.ts";
@@ -106,7 +107,7 @@ export function extractGroupTrackTemplateFromReference(path: string | null): Gro
 	const groups = collectTopLevelTracks(xml).filter(({ type }) => type === "GroupTrack");
 	const preferred = PREFERRED_GROUPS.flatMap((name) => findTrackByName(groups, name) ?? []);
 	const template = preferred[0] ?? groups[0];
-	return template ? { template, sourcePath: path, selectedName: nameOf(template) } : null;
+	return template ? { template, sourcePath: path, selectedName: plainName(template) } : null;
 }
 
 /** What the reference set holds, for support; nothing when it cannot be read. */
@@ -115,7 +116,7 @@ export function inspectReferenceAls(path: string | null) {
 	const tracks = collectTopLevelTracks(xml ?? "");
 	const { block, ...tracksBlockDiscovery } = discoverMainTracksBlock(xml ?? "");
 	const { audioTracks, midiTracks, groupTracks, returnTracks } = tracksBlockDiscovery.selectedBlockContains;
-	const namesOf = (type: TrackType) => tracks.filter((track) => track.type === type).map(nameOf);
+	const namesOf = (type: TrackType) => tracks.filter((track) => track.type === type).map(plainName);
 	const groupTrackNames = namesOf("GroupTrack").filter(Boolean);
 	return {
 		referenceAlsPath: path,
@@ -143,8 +144,4 @@ function readIfPossible(path: string): string | null {
 	} catch {
 		return null;
 	}
-}
-
-export function nameOf({ name = "" }: Pick<TrackEntry, "name">): string {
-	return decodeXml(name).trim();
 }

@@ -3,9 +3,9 @@ import { POINTEE_NAME } from "../../live-set/alsIdRemap.ts";
 import { setText } from "../../live-set/openSets.ts";
 import { isGzip, packAlsXml, unpackAlsXml } from "../../live-set/setFile.ts";
 import { collectTagValueInts, readAttrInt } from "../../live-set/tagBlocks.ts";
-import { parseTrackId, readTrackGroupId } from "../../live-set/tracks.ts";
+import { parseTrackId, plainName, readTrackGroupId } from "../../live-set/tracks.ts";
 import { readAudioClips } from "../../writers/clips/trackClips.ts";
-import { inspectAlsFile, nameOf } from "./setInspection.ts";
+import { inspectAlsFile } from "./setInspection.ts";
 
 interface RepeatedId {
 	id: number;
@@ -19,7 +19,7 @@ export function validateAlsXmlStructure(xml: string) {
 	const tracks = setText(xml).tracks.map(({ type, xml, ...track }) => ({
 		type,
 		xml,
-		name: nameOf(track),
+		name: plainName(track),
 		id: parseTrackId(xml, type) ?? -1,
 		groupId: readTrackGroupId(xml) ?? -1,
 	}));

@@ -3,11 +3,11 @@ import { countProfileTracks, GOLD_PLAYBACK_PROFILE_ID } from "../../live-set/gol
 import { readNextPointeeId } from "../../live-set/ids.ts";
 import { DIRECT_WRITER_PREFIX, type FinalAlsIntegrity } from "../../live-set/setIntegrity.ts";
 import { countTag } from "../../live-set/tagBlocks.ts";
-import { parseTrackId, type TrackType } from "../../live-set/tracks.ts";
+import { parseTrackId, plainName, type TrackType } from "../../live-set/tracks.ts";
 import { countCommands, type PreparedRun } from "./preparedRun.ts";
 import type { SetCommand } from "./setCommands.ts";
 import { type CommandOutcome, type EditedSet, isWrittenOutcome } from "./setEdits.ts";
-import { discoverMainTracksBlock, nameOf } from "./setInspection.ts";
+import { discoverMainTracksBlock } from "./setInspection.ts";
 import type { AlsStructureValidation } from "./structureCheck.ts";
 
 export interface FinishedRun {
@@ -27,7 +27,7 @@ const ONE_GROUP = ["BACKINGTRACKS + VI", "Inst 1"];
 /** What is known before anything is written. */
 export function describeRun(run: PreparedRun): AlsWriteReportInput {
 	const { options, set, hashBefore, isGold, commands, clipPlan, templates, groupTemplate, reference } = run;
-	const namesOf = (wanted: TrackType) => set.tracks.filter(({ type }) => type === wanted).map(nameOf);
+	const namesOf = (wanted: TrackType) => set.tracks.filter(({ type }) => type === wanted).map(plainName);
 	const { block, ...discovery } = discoverMainTracksBlock(set.xml);
 	const { referenceAlsPath } = options;
 	return {
@@ -55,10 +55,10 @@ export function describeRun(run: PreparedRun): AlsWriteReportInput {
 		overflowAssignments: clipPlan?.overflowAssignments,
 		audioTrackTemplateDiscoveryStatus: templates.AudioTrack ? "ok" : "failed",
 		audioTrackTemplateCandidates: namesOf("AudioTrack"),
-		selectedAudioTrackTemplateName: templates.AudioTrack && nameOf(templates.AudioTrack),
+		selectedAudioTrackTemplateName: templates.AudioTrack && plainName(templates.AudioTrack),
 		midiTrackTemplateDiscoveryStatus: templates.MidiTrack ? "found" : "failed",
 		midiTrackTemplateCandidates: namesOf("MidiTrack"),
-		selectedMidiTrackTemplateName: templates.MidiTrack && nameOf(templates.MidiTrack),
+		selectedMidiTrackTemplateName: templates.MidiTrack && plainName(templates.MidiTrack),
 		groupTrackTemplateDiscoveryStatus: groupTemplate ? "found_in_reference" : "unavailable",
 		selectedGroupTrackTemplateName: groupTemplate?.selectedName,
 		groupTrackTemplateSourceAlsPath: groupTemplate?.sourcePath,
@@ -120,10 +120,10 @@ export function describeWrite(finished: FinishedRun): AlsWriteReportInput {
 	const isComplete = verdict.status === "written_structure_only";
 	const written = (isAny: boolean, otherwise: string) => (isAny ? "written_experimental" : otherwise);
 
-	const namesOf = (type: TrackType) => newTracks.filter((track) => track.type === type).map(nameOf);
-	const writtenTrackNames = newTracks.map(nameOf);
+	const namesOf = (type: TrackType) => newTracks.filter((track) => track.type === type).map(plainName);
+	const writtenTrackNames = newTracks.map(plainName);
 	const groupsWritten = namesOf("GroupTrack");
-	const removedNames = run.removedTracks.map(nameOf);
+	const removedNames = run.removedTracks.map(plainName);
 	const removedStarters = removedNames.filter((name) => !name.startsWith(DIRECT_WRITER_PREFIX));
 	const isFullStage = run.stage !== "one_group";
 	const required = [...integrity.goldRequiredTracksPresent, ...integrity.missingRequiredGoldTracks].filter(
@@ -191,7 +191,7 @@ export function describeWrite(finished: FinishedRun): AlsWriteReportInput {
 		nextPointeeIdBefore: readNextPointeeId(run.set.xml),
 		nextPointeeIdAfter: nextId,
 		allocatedPointeeIds: newIds,
-		sourceCloneTrackName: model && nameOf(model),
+		sourceCloneTrackName: model && plainName(model),
 		sourceTrackRootId: model && parseTrackId(model.xml, model.type),
 		clonedTrackRootId: lastTrack?.id,
 		rollbackAvailable: backupPath !== null,
