@@ -1,8 +1,8 @@
-import { existsSync, lstatSync, readFileSync, rmSync, statSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { isOtherTime } from "../core/fileTimes.ts";
 import { isRecord } from "../core/isRecord.ts";
-import { makeFolder } from "../import/projectFs.ts";
+import { isLink, makeFolder } from "../import/projectFs.ts";
 import { haveSameContents, versionOf } from "../services/fileVersion.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { moveToBackups } from "../writers/setBackups.ts";
@@ -121,8 +121,7 @@ export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles 
 
 /** What lies behind a link is not the export's to replace, and the desk may look for its files here. */
 function makeOwnFolder(path: string): void {
-	const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink();
-	if (isLink) throw new Error(`ELOOP: a link, mkdir '${path}'`);
+	if (isLink(path)) throw new Error(`ELOOP: a link, mkdir '${path}'`);
 	makeFolder(path);
 }
 

@@ -77,8 +77,12 @@ function findLinks(path: string): string[] {
 /** Why a project is neither opened nor written: its own files lie somewhere else. Null for all others. */
 export function explainLinkedProject(root: string): string | null {
 	const folder = gigLoomRoot(root);
-	const isLink = lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink();
-	return isLink ? wordMessage(tell("project_linked", { folder }), getLanguage()) : null;
+	return isLink(folder) ? wordMessage(tell("project_linked", { folder }), getLanguage()) : null;
+}
+
+/** Also where it leads nowhere. */
+export function isLink(path: string): boolean {
+	return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
 }
 
 /**
