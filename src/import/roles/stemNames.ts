@@ -59,7 +59,7 @@ export function readStemOfSong(fileName: string, songTitle: string): StemName {
 }
 
 function namesStem(words: readonly NameWord[]): boolean {
-	return !isWholeSong(classifyStemRole(words.map(({ key }) => key).join(" ")));
+	return !isWholeSong(classifyStemRole(textOf(words)));
 }
 
 /** What a stem is. Its song's title says nothing of that: "Counting Stars - Pad" is a pad and counts nobody in. */
@@ -105,6 +105,11 @@ export function keyOf(words: readonly NameWord[]): string {
 	return words.map(({ key }) => key).join("");
 }
 
+/** With blanks, as the tables of roles hold them. */
+export function textOf(words: readonly NameWord[]): string {
+	return words.map(({ key }) => key).join(" ");
+}
+
 /** The whole name, but for a number before it. */
 export function nameKey({ name, start }: StemName): string {
 	return keyOf(name.words.slice(start));
@@ -125,6 +130,5 @@ export function numberOf({ name, start }: StemName): string {
 
 /** What the name says besides the title. */
 export function labelOf({ name, start, from, to }: StemName): string {
-	const words = [...name.words.slice(start, from), ...name.words.slice(to)];
-	return words.map(({ key }) => key).join(" ");
+	return textOf([...name.words.slice(start, from), ...name.words.slice(to)]);
 }

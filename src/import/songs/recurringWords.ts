@@ -1,5 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { nameStem } from "../roles/stemNames.ts";
+import { nameStem, textOf } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { WITHOUT_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
@@ -44,7 +44,7 @@ export function shortenFolderTitles(stems: readonly Stem[]): void {
 }
 
 function roleOf(words: readonly NameWord[]) {
-	return classifyStemRole(words.map(({ key }) => key).join(" "));
+	return classifyStemRole(textOf(words));
 }
 
 function findRecurringWords(names: readonly { words: readonly NameWord[] }[]): RecurringWords {

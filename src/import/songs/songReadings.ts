@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { remembered } from "../remembered.ts";
-import { keyOf, kindsOfWords, labelOf, nameKey, numberOf } from "../roles/stemNames.ts";
+import { keyOf, kindsOfWords, labelOf, nameKey, numberOf, textOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
 import {
 	CHANNEL_WORDS,
@@ -176,7 +176,7 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 	const { start, name } = stem;
 	const { words } = name;
 	// "Keys - Home 2" and "Keys - Home v2" can be files of "Home".
-	const count = /(?<!\S)(?:v )?\d$/.exec(words.map(({ key }) => key).join(" "))?.[0].split(" ").length ?? 0;
+	const count = /(?<!\S)(?:v )?\d$/.exec(textOf(words))?.[0].split(" ").length ?? 0;
 	const titleEnds = new Set([words.length, words.length - count]);
 	const spans = words.flatMap((word, index) => {
 		const end = index + 1;
@@ -380,7 +380,7 @@ export function namesInstrument(stem: Stem): boolean {
 	return isInstrument(label) && !label.isTechnical && label.kind !== "whole";
 }
 
-const describeLabel = (words: readonly NameWord[]) => describe(words.map(({ key }) => key).join(" "));
+const describeLabel = (words: readonly NameWord[]) => describe(textOf(words));
 const describe = remembered((label: string): Label => {
 	const found = classifyStemRole(label);
 	const isMusic = (word: string) => {
