@@ -96,16 +96,16 @@ export function readFolder(
 		numbersCountSongs: new Set(numbered.map(numberOf)).size * 2 <= numbered.length,
 		...names,
 	};
-	const songs = readAsSongs(folder);
+	const titles = stems.flatMap((stem) => placesIn(stem, folder));
+	const songs = readAsSongs(folder, titles);
 	// Beside the folders of songs lie finished ones, whatever they are called.
 	if (stems.every(isTechnical) || (holdsSongFolders && !areEquallyLong(stems))) return songs;
-	const song = readAsOne(folder);
+	const song = readAsOne(folder, titles);
 	return song.doubt <= songs.doubt ? song : songs;
 }
 
-function readAsOne(folder: Folder): Reading {
+function readAsOne(folder: Folder, titles: readonly Place[]): Reading {
 	const { stems, title } = folder;
-	const titles = stems.flatMap((stem) => placesIn(stem, folder));
 	const titled = new Map(
 		titles.filter(({ key }) => isTitleOf(key, title)).map((place) => [place.stem, place]),
 	);
@@ -126,14 +126,10 @@ function readAsOne(folder: Folder): Reading {
 }
 
 /** At first each file is a song of its own. Then come the titles that take the most doubts away. */
-function readAsSongs(folder: Folder): Reading {
-	const { stems } = folder;
-	const titles = groupBy(
-		stems.flatMap((stem) => placesIn(stem, folder)),
-		({ key }) => key,
-	);
+function readAsSongs(folder: Folder, titles: readonly Place[]): Reading {
+	const placesOf = groupBy(titles, ({ key }) => key);
 	const found = new Map(
-		stems.map((stem) => {
+		folder.stems.map((stem) => {
 			const untitled = placeTitle(stem, stem.start, stem.start, folder);
 			const whole = placeTitle(stem, stem.start, stem.name.words.length, folder);
 			return [
@@ -147,24 +143,25 @@ function readAsSongs(folder: Folder): Reading {
 	const doubtOf = (stem: Stem) => found.get(stem)?.doubt ?? 0;
 	const judge = (key: string) => {
 		const isBetter = ({ stem, doubt }: Place) => doubt < doubtOf(stem);
-		const places = asSong((titles.get(key) ?? []).filter(isBetter), folder).filter(isBetter);
+		const places = asSong((placesOf.get(key) ?? []).filter(isBetter), folder).filter(isBetter);
 		const doubt = doubtSong(places, folder);
 		const before = places.reduce((sum, { stem }) => sum + doubtOf(stem), 0);
 		return { key, places, doubt, gain: before - sumOf(places) - doubt };
 	};
-	let open = [...titles.keys()].map(judge);
+	let open = [...placesOf.keys()].map(judge);
 	for (;;) {
 		open = open.filter(({ gain }) => gain > 0.001).sort((a, b) => b.gain - a.gain);
 		const [first, ...others] = open;
 		if (!first) break;
 		// Those found since may have taken its files.
-		const { places, doubt, ...now } = judge(first.key);
-		if (now.gain < first.gain - 0.001) open = [{ places, doubt, ...now }, ...others];
-		else {
-			open = others;
-			for (const place of places) {
-				found.set(place.stem, { ...place, doubt: place.doubt + doubt / places.length });
-			}
+		const song = judge(first.key);
+		if (song.gain < first.gain - 0.001) {
+			open = [song, ...others];
+			continue;
+		}
+		open = others;
+		for (const place of song.places) {
+			found.set(place.stem, { ...place, doubt: place.doubt + song.doubt / song.places.length });
 		}
 	}
 	const places = [...found.values()];
