@@ -207,6 +207,11 @@ export function tempoIn(text: string): number | null {
 	return bpm ? Number(bpm.replace(",", ".")) : null;
 }
 
+/** Whether a word of a name may be a tempo though no "BPM" says so. */
+export function isBareTempo(key: string): boolean {
+	return new RegExp(`^${BARE_TEMPO}$`).test(key);
+}
+
 /** "Haus Am See" is German; "Night Drive Am Kick" is in A minor. */
 function isBeforeTitleWord(text: string, position: number): boolean {
 	const next = /^[\s_](\p{L}+)/u.exec(text.slice(position))?.[1];

@@ -3,7 +3,7 @@ import { normalizeText } from "../../core/text.ts";
 import { hasTitle, labelOf, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
-import { holdsClick, readWords } from "./nameWords.ts";
+import { holdsClick, isBareTempo, readWords } from "./nameWords.ts";
 import { shortenFolderTitles } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
 import { findSongs } from "./songsOfFolder.ts";
@@ -85,8 +85,8 @@ export function detectSongs(
  * to stem.
  */
 function sharedTempo(stems: readonly Stem[]): number | null {
-	const [first = "", ...others] = stems.map((stem) => ` ${labelOf(stem)} `);
-	const tempo = / (?:[6-9]\d|1\d\d) /.exec(first)?.[0];
+	const [first = [], ...others] = stems.map((stem) => labelOf(stem).split(" "));
+	const tempo = first.find(isBareTempo);
 	return tempo && others.length > 0 && others.every((label) => label.includes(tempo)) ? Number(tempo) : null;
 }
 

@@ -2,7 +2,7 @@ import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
-import { type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";
+import { isBareTempo, type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";
 
 /** A title where it stands in the name of a file or folder. */
 export interface SongTitle {
@@ -92,7 +92,7 @@ function hasTitleWord(part: readonly NameWord[]): boolean {
 }
 
 function endsWithTempo({ words }: SongTitle): boolean {
-	return words.length > 1 && /^(?:[6-9]\d|1\d\d)$/.test(words.at(-1)?.key ?? "");
+	return words.length > 1 && isBareTempo(words.at(-1)?.key ?? "");
 }
 
 /** Written as one: "01 Home", "1. Home", "1.5 Solo", "1-02 Home", "1 - Home". */
