@@ -422,8 +422,8 @@ test.each<[string, string, string[]]>([
 	],
 	[
 		"a number before nothing but a bracket",
-		"Nr. 3 - Sky/Kick, Nr. 3 (Reprise)/Kick, Nr. 8 - Mer/Kick, Nr. 8 (Reprise)/Kick",
-		["Sky", "Nr. 3 (Reprise)", "Mer", "Nr. 8 (Reprise)"],
+		"Nr. 3 - Sky/Kick, Nr. 3 (Reprise)/Kick, Nr. 8 - Mer/Kick, Nr. 8 (Reprise)/Kick, Nr. 9 [Reprise]/Kick",
+		["Sky", "Nr. 3 (Reprise)", "Mer", "Nr. 8 (Reprise)", "Nr. 9 [Reprise]"],
 	],
 	["a slash that a Mac keeps as a colon", "AC:DC/Kick, AC:DC/LV, Sky: Live/Kick", ["AC/DC", "Sky: Live"]],
 ])("titles: %s", (_, files, titles) => {

@@ -3,7 +3,7 @@ import { keyOf, kindsOfWords, startsWithNumber } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS, type WordKind } from "../roles/stemVocabulary.ts";
 import { type NameWord, type NameWords, readWords } from "./nameWords.ts";
-import type { SongTitle } from "./songTitles.ts";
+import { isInBrackets, type SongTitle } from "./songTitles.ts";
 
 /** An extracted archive; its top-level files lie in a folder that is not named after it. */
 export interface ImportedArchive {
@@ -152,7 +152,8 @@ function kindsIn(path: string): Set<WordKind> {
 }
 
 /** "Night Drive Stems 2" is "Night Drive"; nothing is left of "Stems" and "Lead Vocals". */
-function withoutContainerWords({ text, words }: NameWords): NameWord[] {
+function withoutContainerWords(name: NameWords): NameWord[] {
+	const { words } = name;
 	const isNumber = (word: NameWord | undefined) => /^\d{1,3}$/.test(word?.key ?? "");
 	const isContainer = (word: NameWord | undefined) => CONTAINER_WORDS.has(word?.key ?? "");
 	const sortsFiles = (word: NameWord) =>
@@ -166,7 +167,7 @@ function withoutContainerWords({ text, words }: NameWords): NameWord[] {
 	const [first, ...counts] = title.slice(0, part);
 	const opensTitle = isContainer(first) || COUNTED_WORDS.has(first?.key ?? "");
 	// "Nr. 3 (Reprise)" has no other title.
-	const isInBrackets = text.slice(0, title[part]?.start).trimEnd().endsWith("(");
-	if (opensTitle && counts.every(sortsFiles) && !isInBrackets) title.splice(0, part);
+	if (opensTitle && counts.every(sortsFiles) && !isInBrackets({ name }, [title.slice(part)]))
+		title.splice(0, part);
 	return title;
 }
