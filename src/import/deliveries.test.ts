@@ -201,6 +201,11 @@ test.each([
 	],
 	["nothing but clicks", "Sky Klick 200, Home Klick 180, Mer Klick 190", []],
 	[
+		"clicks that alone in their folders repeat a title that ends like what a playback lacks",
+		"Original Sin/Original Sin Click 200, Original Sin/Kick 200, Say No/Say No Click 180",
+		["Original Sin: Original Sin/Kick"],
+	],
+	[
 		"a drummer's click beside finished songs",
 		"Home 200, Sky 180, Mer 190, Klick Schlagzeuger 200",
 		["Home: Home", "Mer: Mer", "Sky: Sky"],

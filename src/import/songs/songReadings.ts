@@ -112,7 +112,7 @@ function readAsOne(folder: Folder, titles: readonly Place[]): Reading {
 	const places = stems.map((stem) => titled.get(stem) ?? placeTitle(stem, stem.start, stem.start, folder));
 	const music = places.filter(({ label }) => !label.isTechnical);
 	// Among instruments an odd name is less odd.
-	const oddness = 1.5 - music.filter(({ label }) => isInstrument(label)).length / music.length;
+	const oddness = 1.5 - music.filter(({ label }) => isInstrument(label)).length / Math.max(music.length, 1);
 	// "Strings" and "Harmony" are songs where each has a click. A single one may be the song's playback.
 	const clicks = titles.filter(({ key, label }) => label.isTechnical && folder.names.has(key));
 	const songs = new Set(clicks.map(({ key }) => key)).size;
@@ -187,9 +187,9 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		// "Home ohne Klick" is no click. But among the stems of "Say No" is "Say No Click" its click.
 		const isWithout =
 			WITHOUT_WORDS.includes(word.key) && !rest[0]?.opensPart && describeLabel(rest).isTechnical;
-		const isShared = (folder.ends.get(key) ?? 0) > 1;
+		const isKnown = (folder.ends.get(key) ?? 0) > 1 || key === keyOf(folder.title);
 		// What stands in one bracket belongs together: "Home (Extended Mix)".
-		const canEnd = folder.names.has(key) || (!isInBracket(name, rest[0]) && (!isWithout || isShared));
+		const canEnd = folder.names.has(key) || (!isInBracket(name, rest[0]) && (!isWithout || isKnown));
 		// "Playback 2" is no stem of "2".
 		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest));
 		return [
