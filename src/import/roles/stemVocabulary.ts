@@ -131,6 +131,9 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 export const WITH_WORDS = wordList("mit, with, w, inkl, incl, inklusive, including, con, com, met, avec");
 export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, sin, senza, zonder, sans");
 
+/** The channels of a stereo file: "Home.L", "Click left, music right". */
+export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
+
 export const SECTION_WORDS: ReadonlySet<string> = new Set(
 	wordList(
 		`intro, verse, strophe, prechorus, chorus, refrain, hook, bridge, outro, stop, break, breakdown, drop,
@@ -140,7 +143,7 @@ export const SECTION_WORDS: ReadonlySet<string> = new Set(
 
 /** What producers add to a role. Titles use these words too, so they never name a role alone. */
 const DETAILS = wordList(
-	`in, out, inside, outside, top, bottom, btm, bot, left, right, links, rechts, l, r, c, m, s, a, b, lr, ms,
+	`in, out, inside, outside, top, bottom, btm, bot, c, m, s, a, b, lr, ms,
 	st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double, doubles,
 	dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist, distorted,
 	crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
@@ -198,6 +201,7 @@ const ROLE_WORDS = new Set([...ROLE_NAMES].filter((name) => !name.includes(" "))
 const SIDE_WORDS = new Set([
 	...[...ROLE_NAMES].filter((name) => name.includes(" ")).flatMap((name) => name.split(" ")),
 	...DETAILS,
+	...CHANNEL_SIDES,
 	...SECTION_WORDS,
 ]);
 

@@ -1,6 +1,7 @@
 import { isAudioFile, normalizeText } from "../../core/text.ts";
 import { remembered } from "../remembered.ts";
 import {
+	CHANNEL_SIDES,
 	isRoleName,
 	ROLE_ALIASES,
 	TECHNICAL_ROLE_ALIASES,
@@ -62,7 +63,7 @@ const WORD = apart("[\\p{L}\\p{M}]+");
 const AND = `(?:${GAP}${anyOf("und", "and", "en", "e", "et", "y")}${GAP}|\\s*[+&]\\s*)`;
 const WITH = anyOf(...WITH_WORDS);
 const SPUR = anyOf("track", "spur");
-const SIDE = GAP + anyOf("l", "r", "left", "right", "links", "rechts");
+const SIDE = GAP + anyOf(...CHANNEL_SIDES);
 const MUSIC = anyOf("track", "tracks", "music", "musik", ...wordsFor("Backing Track", "Master"));
 const CLICK = apart(`\\p{L}*(?:${wordsFor("click").join("|")})`);
 const LEAD = anyOf(...wordsFor("click", "cue", "guide", "ltc", "timecode"));

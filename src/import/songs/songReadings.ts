@@ -3,6 +3,7 @@ import { remembered } from "../remembered.ts";
 import { keyOf, kindsOfWords, labelOf, nameKey, numberOf, textOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
 import {
+	CHANNEL_SIDES,
 	CHANNEL_WORDS,
 	CONTAINER_WORDS,
 	isRoleName,
@@ -214,7 +215,7 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	const label = describeLabel(rest);
 	const place = { stem, start, from, to, key, label, isParted: true, isCounted: false, oddity: 0, doubt: 0 };
 	// "Home.L" and "Home.R" are the song "Home".
-	if (/^(?:|l|r|left|right|links|rechts)$/.test(keyOf(rest))) return place;
+	if (["", ...CHANNEL_SIDES].includes(keyOf(rest))) return place;
 
 	// "Home Growl" and "Sky Growl"
 	const uses = key === "" ? 0 : (ends.get(keyOf(rest)) ?? 0);
