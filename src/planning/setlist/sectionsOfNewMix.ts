@@ -11,10 +11,11 @@ type HeardStems = StemsThen & { heardBpm: number };
 export function keepSectionsOnBars(song: SetlistSong): void {
 	const then = song.madeFor?.sections;
 	const now = describeStems(song);
-	const retime = wereHeard(then) && wereHeard(now) ? findNewTimes(song, then, now) : null;
+	if (!wereHeard(then) || !wereHeard(now)) return;
+	const retime = findNewTimes(song, then, now);
 	if (!retime) return;
 	// They fit if the sections that were heard have moved with them.
-	const sectionStarts = then?.sectionStarts?.map(retime);
+	const sectionStarts = then.sectionStarts?.map(retime);
 	const madeFor = { ...song.madeFor, sections: { ...now, sectionStarts } };
 	Object.assign(song, retimeSections(song, retime), { madeFor });
 }
@@ -35,12 +36,12 @@ function findNewTimes(
 	const stretch = stretchOfBars(then, now, barSeconds);
 	if (stretch !== 1) return (seconds) => seconds * stretch;
 	const delay = findDelay(then, now, barSeconds);
-	const [firstStart = 0, secondStart = 0] = (song.sections ?? []).map(({ startSeconds }) => startSeconds);
+	const secondStart = song.sections?.[1]?.startSeconds ?? 0;
 	const [firstHeard = 0] = heardWithinSong(then);
 	// Where the user has divided the intro, the first of its parts may have become longer, or the last.
 	const isIntroWhole = secondStart > firstHeard - SECTION_FLAG_TOLERANCE_SECONDS;
-	if (delay === 0 || !isIntroWhole || secondStart + delay < firstStart + beatSeconds) return null;
-	return (seconds) => (seconds > firstStart ? seconds + delay : seconds);
+	if (delay === 0 || !isIntroWhole || secondStart + delay < beatSeconds) return null;
+	return (seconds) => (seconds > 0 ? seconds + delay : seconds);
 }
 
 /**
