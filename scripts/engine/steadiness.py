@@ -66,7 +66,8 @@ def follow_tempo(onsets, beat, frames_per_second):
 
 def leaves_click(onsets, beat, frames_per_second):
     """Whether the music is much more like itself when its beats do not lie where an even click has them."""
-    strikes = np.flatnonzero(onsets.sum(axis=1) > LEAST_STRIKE * onsets.sum(axis=1).max())
+    together = onsets.sum(axis=1)
+    strikes = np.flatnonzero(together > LEAST_STRIKE * together.max())
     onsets = onsets[strikes[0] : strikes[-1] + round(LATE_AT_END * frames_per_second)]
     beats = np.arange(len(onsets)) / beat
     if len(beats) < 3 * LONGEST_END * beat:
