@@ -1,15 +1,14 @@
 export const ISSUE_SEVERITY = { INFO: "info", WARNING: "warning", BLOCKER: "blocker" } as const;
 
 /** What an issue says and who answers for it, unless its producer knows better. */
-export interface IssueDefinition {
-	code: string;
+interface IssueDefinition {
 	category: string;
-	defaultSeverity: string;
+	severity: string;
 	title: string;
-	defaultMessage: string;
+	message: string;
 	suggestion: string;
 	/** The area that answers for the finding. */
-	owner: string;
+	source: string;
 	userFixable: boolean;
 }
 
@@ -699,18 +698,17 @@ const groups: readonly IssueGroup[] = [
 	},
 ];
 
-export const ISSUE_CODES: ReadonlyMap<string, IssueDefinition> = new Map(
+const ISSUE_CODES: ReadonlyMap<string, IssueDefinition> = new Map(
 	groups.flatMap(({ category, severity, owner, texts }) =>
-		Object.entries(texts).map(([code, [title, defaultMessage, suggestion]]) => [
+		Object.entries(texts).map(([code, [title, message, suggestion]]) => [
 			code,
 			{
-				code,
 				category,
-				defaultSeverity: severity,
+				severity,
 				title,
-				defaultMessage,
+				message,
 				suggestion,
-				owner,
+				source: owner,
 				userFixable: code !== "build_plan_internal_error",
 			},
 		]),

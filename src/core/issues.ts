@@ -39,28 +39,22 @@ interface Graded {
 export function createIssue(code: string, overrides: RecordInput<Issue> = {}): Issue {
 	const definition = getIssueDefinition(code) ?? {
 		category: "general",
-		defaultSeverity: ISSUE_SEVERITY.WARNING,
+		severity: ISSUE_SEVERITY.WARNING,
 		title: code,
-		defaultMessage: code,
+		message: code,
 		suggestion: "",
-		owner: "build_plan",
+		source: "build_plan",
 		userFixable: true,
 	};
 	const defaults: Issue = {
 		id: makeIssueId(),
 		code,
-		category: definition.category,
-		severity: definition.defaultSeverity,
-		title: definition.title,
-		message: definition.defaultMessage,
-		suggestion: definition.suggestion,
+		...definition,
 		entityType: null,
 		entityId: null,
 		entityName: null,
-		source: definition.owner,
 		createdAt: nowIso(),
 		details: null,
-		userFixable: definition.userFixable,
 	};
 	return fillRecord(defaults, { ...overrides, code });
 }
