@@ -105,10 +105,7 @@ export function messageOfIssue({ code, entityName, message, suggestion, details 
 	};
 }
 
-const DISK_ERRORS = new Map<
-	string,
-	"disk_full" | "disk_refused" | "disk_no_place" | "disk_linked" | "disk_held"
->([
+const DISK_ERRORS = new Map<string, MessageCode & `disk_${string}`>([
 	["ENOSPC", "disk_full"],
 	["EDQUOT", "disk_full"],
 	["EACCES", "disk_refused"],
