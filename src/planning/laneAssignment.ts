@@ -173,7 +173,7 @@ function findHandovers(
 			const hasClick = next?.clickOn || (next && stemsOf(next, CLICK_GROUP).some(({ muted }) => !muted));
 			const songEnd = audioEndBeat(song, song.durationSeconds, songs);
 			// A click that runs on is no count for the next song, whose own takes over with its audio.
-			const clickEnd = next && hasClick ? Math.min(songEnd, next.contentStartBeat) : songEnd;
+			const clickEnd = hasClick ? Math.min(songEnd, next.contentStartBeat) : songEnd;
 			const handovers = new Map([
 				[TIMECODE_GROUP, timecode[index]?.endBeat],
 				[CLICK_GROUP, next && Math.max(next.startBeat, clickEnd)],
