@@ -269,6 +269,17 @@ describe("analysis of a file", () => {
 		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3, 1);
 	});
 
+	it("hears a song also beside a click of which no two strikes are a beat apart", async () => {
+		const [sound = sine(1000)] = click.map((pattern) => pattern.sound);
+		const rhythm = [[{ sound, beats: [0, 0.5, 2, 2.5] }], [{ sound, beats: [0] }]];
+		save("rhythm.wav", play(new Tape(30), rhythm, { bpm: 160, toBar: 2 }).toWav());
+		const results = await hear([
+			["minor", "master"],
+			["rhythm", "click"],
+		]);
+		expect(results.get("minor")).toMatchObject({ ok: true, keyEstimate: "F#" });
+	});
+
 	it("finds the bars where the music changes", () => {
 		expect(barsOf(resultOf("changing"), 2)).toEqual([0, 8, 20, 28]);
 		expect(resultOf("changing")).toMatchObject({ sections: [{}, {}, {}, { endSeconds: 76 }] });

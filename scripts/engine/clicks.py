@@ -206,7 +206,7 @@ def places_apart(sounds, counts, every):
     for first in range(every):
         chosen = counts % every == first
         here, elsewhere = set(sounds[chosen]), set(sounds[~chosen])
-        if not here & elsewhere:
+        if here and not here & elsewhere:
             yield first, here, elsewhere
 
 
