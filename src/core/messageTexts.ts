@@ -294,8 +294,8 @@ export const MESSAGE_TEXTS = {
 		en: "The set has no timecode, because the setlist has more songs than fit into one day. Split the setlist.",
 	},
 	timecode_rate_changed: {
-		de: "Die Framerate des Timecodes ist jetzt {fps}, im letzten Set war sie {lastFps}. Prüfen, ob die Dateien für das Lichtpult dieselbe haben; sonst sie neu exportieren oder die Framerate in den Einstellungen ändern.",
-		en: "The frame rate of the timecode is now {fps}; in the last set it was {lastFps}. Check that the files for the lighting desk have the same one; if not, export them again or change the frame rate in the settings.",
+		de: "Die Framerate des Timecodes ist jetzt {fps}, vorher war sie {lastFps}. Prüfen, ob die Dateien für das Lichtpult dieselbe haben; sonst sie neu exportieren oder die Framerate in den Einstellungen ändern.",
+		en: "The frame rate of the timecode is now {fps}; before, it was {lastFps}. Check that the files for the lighting desk have the same one; if not, export them again or change the frame rate in the settings.",
 	},
 	timecode_without_room: {
 		de: "Der Song hat keinen Timecode, weil der nächste Song schon mit ihm beginnt. Den Abstand der Songs vergrößern.",

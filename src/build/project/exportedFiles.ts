@@ -25,7 +25,7 @@ export interface ExportedFiles {
 	set: string | null;
 	/** Of that set as it was then. Null where an older export made it. */
 	setDigest: string | null;
-	/** Frames per second of its timecode, if it has any. */
+	/** Frames per second of the latest timecode, if a set ever had any. */
 	ltcFps?: number;
 	/** The latest last. */
 	copies: KeptCopy[];

@@ -117,7 +117,7 @@ test("the finished set takes the place of the last one, which stays in the backu
 	});
 });
 
-test("a timecode at another rate than in the last set is told, also after an export that made none", () => {
+test("a timecode at another rate than in the last set is told, also after exports that made none", () => {
 	const warningsAt = (ltcFps: number) => build({ ltcFps }).warnings;
 	const warning = tell("timecode_rate_changed", { fps: 25, lastFps: 30 });
 	expect([30, 30].map(warningsAt)).toEqual([[], []]);
@@ -126,6 +126,11 @@ test("a timecode at another rate than in the last set is told, also after an exp
 	writeFileSync(backups, "");
 	expect(() => warningsAt(25)).toThrow("EEXIST");
 	rmSync(backups);
+	const generated = join(projectPath, "Samples", "Generated");
+	rmSync(generated, { recursive: true });
+	writeFileSync(generated, "");
+	expect(warningsAt(25)).toMatchObject([{ code: "timecode_failed" }]);
+	rmSync(generated);
 	expect([25, 25].map(warningsAt)).toEqual([[warning], []]);
 });
 

@@ -51,6 +51,8 @@ export interface StagesResult {
 	blockers: Message[];
 	/** What the set lacks. */
 	warnings: Message[];
+	/** Frames per second of its timecode, if it has any. */
+	ltcFps?: number;
 }
 
 export interface GoldFullBuildResult extends StagesResult, Partial<Omit<LastSteps, "warnings">> {
@@ -76,7 +78,8 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 			return { ...refused, outcome: recordOutcome(records, refused) };
 		}
 		const notes = putExportInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
-		finishExportedFiles(projectPath, { ltcFps: timecodeRate(request) });
+		// While sets have none, the lighting desk keeps the rate of the last one that did.
+		if (stages.ltcFps) finishExportedFiles(projectPath, { ltcFps: stages.ltcFps });
 		const warnings = [...stages.warnings, ...lastSteps.warnings, ...notes];
 		const result = { ...stages, ...lastSteps, warnings };
 		return { ...result, outcome: recordOutcome(records, result) };
@@ -120,8 +123,9 @@ function runStages(request: GoldFullBuildRequest, records: BuildRecords, sets: O
 		// An analysis alone needs no set.
 		const refusal = index > 0 && findRefusal(choices);
 		if (refusal) return fail(row.stage, refusal);
-		const { warnings = [], failureCode } = runStage(index, row, request, records, sets);
+		const { warnings = [], failureCode, ltcFps } = runStage(index, row, request, records, sets);
 		result.warnings.push(...warnings);
+		result.ltcFps ??= ltcFps;
 		if (failureCode) return fail(row.stage, failureCode);
 		if (index > 0) result.extent = index + 1 === STAGES.length ? "whole" : "part";
 

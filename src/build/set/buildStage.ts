@@ -48,6 +48,8 @@ export interface StageOutcome {
 	warnings?: Message[];
 	/** Why there can be no set. */
 	failureCode?: string | null;
+	/** Frames per second of the timecode that it wrote. */
+	ltcFps?: number;
 }
 
 /** Every stage is given all that is known of the show, and takes what it needs. */

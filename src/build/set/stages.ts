@@ -106,12 +106,10 @@ export function buildTimecode(build: StagedBuild): StageOutcome {
 		bpm,
 		onProgress: build.onStageProgress,
 	});
-	return {
-		records: describeTimecode({ totalLengthBeats, bpm, ...result }),
-		warnings: result.ok
-			? [...tellOfOtherRate(fps, readExportedFiles(build.projectPath)), ...result.warnings]
-			: [explainTimecodeFailure(result)],
-	};
+	const records = describeTimecode({ totalLengthBeats, bpm, ...result });
+	if (!result.ok) return { records, warnings: [explainTimecodeFailure(result)] };
+	const warnings = [...tellOfOtherRate(fps, readExportedFiles(build.projectPath)), ...result.warnings];
+	return { records, warnings, ltcFps: fps };
 }
 
 /** Every computer has a setting of its own for it, and the lighting desk has its cues at the rate of the last set. */
