@@ -132,7 +132,7 @@ function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
 	const { title, message, detail, undo } = notice;
 	const { sign, tone } = LEVELS[level];
 	const toggleDetail = () => draw(level, notice, !detailOpen);
-	bar ??= document.body.appendChild(document.createElement("div"));
+	bar ??= createBar();
 	shown = notice;
 	render(
 		html`
@@ -155,6 +155,16 @@ function draw(level: NoticeLevel, notice: Notice, detailOpen = false): void {
 		`,
 		bar,
 	);
-	// For the style sheet: what the notice would cover gives way.
-	document.body.style.setProperty("--notice", `${bar.firstElementChild?.clientHeight}px`);
+	tellHeight();
+}
+
+function createBar(): HTMLElement {
+	// In a narrower window, a notice has more lines.
+	addEventListener("resize", tellHeight);
+	return document.body.appendChild(document.createElement("div"));
+}
+
+/** For the style sheet: what the notice would cover gives way. */
+function tellHeight(): void {
+	document.body.style.setProperty("--notice", `${bar?.firstElementChild?.clientHeight ?? 0}px`);
 }

@@ -48,20 +48,24 @@ test("no screen shuts out somebody who listens to it or sees little", async (con
 	expect(barriers).toEqual([]);
 });
 
-test("no notice is so long that it covers a button of what opens beside it", async (context) => {
-	const home = createMusiciansHome(context);
-	const project = saveProject(home);
-	const { page, texts, ...gigLoom } = await openGigLoom(context, home, "de");
-	await page.setViewportSize({ width: 1100, height: 700 });
-	await gigLoom.press("btn.openProject");
-	await gigLoom.chooseFolder(project);
-	record(join(home, "Stems"), 120, { Click: click, "Full Mix": rockBeat });
-	for (const name of ["Packed.zip", "../Torn.zip"]) writeFileSync(join(home, "Stems", name), "PK");
-	await dropOnSetlist(page, [join(home, "Stems"), join(home, "Torn.zip")]);
-	await page.getByText(texts["import.packed"]).waitFor();
-	await page.locator(".status").click();
-	await page.locator("#export-status").getByText(texts["status.critical"]).last().click();
-	await page.keyboard.press("Control+,");
-	await page.locator(".settings footer .button").click();
-	expect(await page.locator(".notice").count()).toBe(1);
-});
+test.for([1100, 1900])(
+	"no notice is so long that it covers a button of what opens beside it, also when it came in a window of %i",
+	async (width, context) => {
+		const home = createMusiciansHome(context);
+		const project = saveProject(home);
+		const { page, texts, ...gigLoom } = await openGigLoom(context, home, "de");
+		await page.setViewportSize({ width, height: 700 });
+		await gigLoom.press("btn.openProject");
+		await gigLoom.chooseFolder(project);
+		record(join(home, "Stems"), 120, { Click: click, "Full Mix": rockBeat });
+		for (const name of ["Packed.zip", "../Torn.zip"]) writeFileSync(join(home, "Stems", name), "PK");
+		await dropOnSetlist(page, [join(home, "Stems"), join(home, "Torn.zip")]);
+		await page.getByText(texts["import.packed"]).waitFor();
+		await page.setViewportSize({ width: 1100, height: 700 });
+		await page.locator(".status").click();
+		await page.locator("#export-status").getByText(texts["status.critical"]).last().click();
+		await page.keyboard.press("Control+,");
+		await page.locator(".settings footer .button").click();
+		expect(await page.locator(".notice").count()).toBe(1);
+	},
+);
