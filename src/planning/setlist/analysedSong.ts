@@ -185,7 +185,7 @@ function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysi
 function takeSections(song: SetlistSong, verdict: SongAnalysisVerdict): void {
 	const decision = resolveSectionsAfterAnalysis(song, verdict.sections);
 	if (decision.changed) song.detectedSections = decision.detectedSections;
-	keepSectionsOnBars(song);
+	keepSectionsOnBars(song, decision.changed);
 	if (!decision.changed || decision.protected) return;
 	const detected = decision.sections;
 	// Until the user has found another tempo for new stems, their bars are those that were heard.

@@ -8,7 +8,7 @@ import type { SetlistSong } from "./setlistSong.ts";
 type HeardStems = StemsThen & { heardBpm: number };
 
 /** Bounced at another tempo or with a longer intro, a song has the same sections, also those that the user edited. */
-export function keepSectionsOnBars(song: SetlistSong): void {
+export function keepSectionsOnBars(song: SetlistSong, areHeardAnew: boolean): void {
 	const then = song.madeFor?.sections;
 	const now = describeStems(song);
 	if (!wereHeard(then) || !wereHeard(now)) return;
@@ -18,6 +18,9 @@ export function keepSectionsOnBars(song: SetlistSong): void {
 	const sectionStarts = then.sectionStarts?.map(retime);
 	const madeFor = { ...song.madeFor, sections: { ...now, sectionStarts } };
 	Object.assign(song, retimeSections(song, retime), { madeFor });
+	// Where this analysis heard none, the song still has those of the last one.
+	const { detectedSections: sections } = song;
+	if (sections && !areHeardAnew) song.detectedSections = retimeSections({ sections }, retime).sections;
 }
 
 function wereHeard(stems: StemsThen | undefined): stems is HeardStems {

@@ -81,6 +81,7 @@ test.each<[string, Bounce, number[], string[]]>([
 		[0, 20, 45, 70],
 		["sections"],
 	],
+	["no sections heard at a faster tempo", { bars: 40, bpm: 120, sections: [] }, [0, 16, 36, 56], []],
 	["a longer end", { bars: 48, bpm: 96, sections: [0, 8, 16, 28, 40] }, [0, 20, 45, 70], ["sections"]],
 	[
 		"another part behind the intro",
