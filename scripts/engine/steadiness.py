@@ -19,8 +19,10 @@ FITTING, LOST = 0.25, 0.5
 HARMONICS, PLACES = np.arange(1, 7), np.arange(48) / 48
 # How late hands are at most that keep their tempo, and how many times less the music must differ from itself where its
 # beats do not stay with an even click. Ends are freer.
-LATE_SECONDS, CLEARLY = 0.06, 3
+LATE_SECONDS, CLEARLY = 0.07, 3
 LATE_AT_END, CLEARLY_AT_END = 0.1, 3.5
+# Music is most like what is near it, unless that changes just there.
+NEAR_SECONDS = 24
 # The halves of a slower beat may be beats as well, if they sound so: then an odd number of them is no fault.
 SLOW_SECONDS, ALIKE = 0.6, 0.7
 # In beats before the last strike.
@@ -75,32 +77,41 @@ def leaves_click(onsets, beat, frames_per_second):
     onsets = onsets - onsets.mean(axis=0)
     starts = np.flatnonzero(np.diff(beats // 1, prepend=-1))
     rhythm = np.add.reduceat(turn(beats)[:, :, None] * onsets, starts, axis=1)
-    song = rhythm[:, :-LONGEST_END].sum(axis=1)
     beat_seconds = beat / frames_per_second
-    return skips(rhythm, beat_seconds) or slows_down(onsets, beats, song, beat_seconds)
+    return skips(rhythm, beat_seconds) or slows_down(onsets, beats, rhythm[:, :-LONGEST_END], beat_seconds)
 
 
 def skips(rhythm, beat_seconds):
     """Whether all that follows some moment lies a part of a beat beside what came before."""
+    count = rhythm.shape[1]
     fewest = int(PART_SECONDS / beat_seconds)
-    before = np.cumsum(rhythm, axis=1)[:, fewest:-fewest]
-    likeness = compare(rhythm.sum(axis=1, keepdims=True) - before, before)
+    moments = np.arange(fewest, count - fewest)
+    until = np.cumsum(np.pad(rhythm, ((0, 0), (1, 0), (0, 0))), axis=1)
     is_on_click = lies_within(LATE_SECONDS, beat_seconds)
-    on_click, elsewhere = (likeness[places].max(axis=0) for places in (is_on_click, ~is_on_click))
-    is_sure = on_click < (ALIKE if beat_seconds > SLOW_SECONDS else 1)
-    return bool(np.any(is_sure & (1 - on_click > CLEARLY * (1 - elsewhere))))
+    for beats in (int(NEAR_SECONDS / beat_seconds), count):
+        before = until[:, moments] - until[:, np.maximum(moments - beats, 0)]
+        after = until[:, np.minimum(moments + beats, count)] - until[:, moments]
+        likeness = compare(after, before)
+        on_click, elsewhere = (likeness[places].max(axis=0) for places in (is_on_click, ~is_on_click))
+        is_sure = on_click < (ALIKE if beat_seconds > SLOW_SECONDS else 1)
+        if np.any(is_sure & (1 - on_click > CLEARLY * (1 - elsewhere))):
+            return True
+    return False
 
 
-def slows_down(onsets, beats, song, beat_seconds):
+def slows_down(onsets, beats, rhythm, beat_seconds):
     """Whether the last beats come later and later."""
     is_on_click = lies_within(LATE_AT_END, beat_seconds)
+    passages = [passage.sum(axis=1) for passage in (rhythm[:, -int(NEAR_SECONDS / beat_seconds) :], rhythm)]
     for length in np.arange(SHORTEST_END, LONGEST_END, 0.25):
         start = np.searchsorted(beats, beats[-1] - length)
         passed = beats[start:] - beats[start]
         slower = [(1 - np.exp(-rate * passed)) / rate for rate in RATES] + [share * passed for share in SHARES]
-        even, *slowing = (compare(turn(beats[start] + played) @ onsets[start:], song) for played in (passed, *slower))
-        if 1 - even[is_on_click].max() > CLEARLY_AT_END * (1 - max(likeness[0] for likeness in slowing)):
-            return True
+        even, *slowing = (turn(beats[start] + played) @ onsets[start:] for played in (passed, *slower))
+        for passage in passages:
+            on_click = compare(even, passage)[is_on_click].max()
+            if 1 - on_click > CLEARLY_AT_END * (1 - max(compare(end, passage)[0] for end in slowing)):
+                return True
     return False
 
 
