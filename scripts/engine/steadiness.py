@@ -74,7 +74,6 @@ def leaves_click(onsets, beat, frames_per_second):
     beats = np.arange(len(onsets)) / beat
     if len(beats) < 3 * LONGEST_END * beat:
         return False
-    onsets = onsets - onsets.mean(axis=0)
     starts = np.flatnonzero(np.diff(beats // 1, prepend=-1))
     rhythm = np.add.reduceat(turn(beats)[:, :, None] * onsets, starts, axis=1)
     beat_seconds = beat / frames_per_second
@@ -87,14 +86,16 @@ def skips(rhythm, beat_seconds):
     fewest = int(PART_SECONDS / beat_seconds)
     moments = np.arange(fewest, count - fewest)
     until = np.cumsum(np.pad(rhythm, ((0, 0), (1, 0), (0, 0))), axis=1)
+    strength = abs(rhythm).sum(axis=(0, 2))
+    sounding = np.cumsum(np.pad(strength > LEAST_STRIKE * np.median(strength[strength > 0]), (1, 0)))
     is_on_click = lies_within(LATE_SECONDS, beat_seconds)
     for beats in (int(NEAR_SECONDS / beat_seconds), count):
-        before = until[:, moments] - until[:, np.maximum(moments - beats, 0)]
-        after = until[:, np.minimum(moments + beats, count)] - until[:, moments]
-        likeness = compare(after, before)
+        first, last = np.maximum(moments - beats, 0), np.minimum(moments + beats, count)
+        likeness = compare(until[:, last] - until[:, moments], until[:, moments] - until[:, first])
+        is_heard = np.minimum(sounding[last] - sounding[moments], sounding[moments] - sounding[first]) >= fewest
         on_click, elsewhere = (likeness[places].max(axis=0) for places in (is_on_click, ~is_on_click))
         is_sure = on_click < (ALIKE if beat_seconds > SLOW_SECONDS else 1)
-        if np.any(is_sure & (1 - on_click > CLEARLY * (1 - elsewhere))):
+        if np.any(is_heard & is_sure & (1 - on_click > CLEARLY * (1 - elsewhere))):
             return True
     return False
 
@@ -127,5 +128,5 @@ def turn(beats):
 
 def compare(rhythm, other):
     """How alike they are, from -1 to 1, when the first is moved to each place in the beat."""
-    sizes = [np.sqrt((abs(one) ** 2).sum(axis=(0, -1))) for one in (rhythm, other)]
+    sizes = [np.sqrt((abs(one) ** 2).sum(axis=(0, -1))) + 1e-9 for one in (rhythm, other)]
     return np.tensordot(turn(-PLACES).T, (rhythm * other.conj()).sum(axis=-1), 1).real / sizes[0] / sizes[1]
