@@ -99,6 +99,12 @@ describe("analysis of a file", () => {
 	const faint = { sound: noise(0.001), beats: [0, 1, 2, 3], lengthBeats: 0.1 };
 	play(ending, [[faint]], { bpm: 132, fromBar: 40 });
 
+	/** Before a minute without music, a bar strikes between the beats. */
+	const pausing = play(new Tape(210), withBeat(rockBeat, inMinor), { bpm: 120, toBar: 40 });
+	const offBeats = { sound: struck(noise(0.4), 0.05), beats: [0.5, 1.5, 2.5, 3.5] };
+	play(pausing, [[offBeats]], { bpm: 120, fromBar: 40, toBar: 41 });
+	play(pausing, withBeat(rockBeat, inMinor), { bpm: 120, fromBar: 71 });
+
 	const eighths = [...click, { sound: struck(sine(700, 0.4), 0.01), beats: [0.5, 1.5, 2.5, 3.5] }];
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
@@ -123,6 +129,7 @@ describe("analysis of a file", () => {
 		["odd bar", "master", inTempos(withBeat(rockBeat, inMinor), withOddBar)],
 		["slowing down", "master", inTempos(withBeat(rockBeat, inMinor), slowingDown)],
 		["ending", "master", ending],
+		["pausing", "master", pausing],
 		["drums alone", "", play(new Tape(30), [waltzBeat], { bpm: 104, beatsPerBar: 3 })],
 		[
 			"even beat",
@@ -191,10 +198,10 @@ describe("analysis of a file", () => {
 	});
 
 	it("tells whether a click of one tempo stays with a file", () => {
-		const told = ["minor", "changing", "ending", "faster", "odd bar", "slowing down", "noise"].map(
+		const told = ["minor", "changing", "ending", "pausing", "faster", "odd bar", "slowing down", "noise"].map(
 			(name) => resultOf(name)?.keepsTempo,
 		);
-		expect(told).toEqual([true, true, true, false, false, false, undefined]);
+		expect(told).toEqual([true, true, true, true, false, false, false, undefined]);
 	});
 
 	it("tells when a click counts, and the tempo in which it begins", () => {

@@ -86,6 +86,7 @@ def skips(rhythm, beat_seconds):
     fewest = int(PART_SECONDS / beat_seconds)
     moments = np.arange(fewest, count - fewest)
     until = np.cumsum(np.pad(rhythm, ((0, 0), (1, 0), (0, 0))), axis=1)
+    # A few beats beside a long pause are like nothing.
     strength = abs(rhythm).sum(axis=(0, 2))
     sounding = np.cumsum(np.pad(strength > LEAST_STRIKE * np.median(strength[strength > 0]), (1, 0)))
     is_on_click = lies_within(LATE_SECONDS, beat_seconds)
