@@ -83,6 +83,11 @@ describe("analysis of a file", () => {
 		[20, 100],
 		[26.4, 132],
 	];
+	const fasterAtEnd: [number, number][] = [
+		[34, 100],
+		[14, 132],
+	];
+	const rising = Array.from({ length: 40 }, (_, bar): [number, number] => [1, 120 + bar]);
 	const withOddBar: [number, number][] = [
 		[17 + 7 / 8, 120],
 		[18, 120],
@@ -125,6 +130,8 @@ describe("analysis of a file", () => {
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
 		["changing", "master", changing],
 		["faster", "master", inTempos(withBeat(rockBeat, inMinor), faster)],
+		["faster at the end", "master", inTempos(withBeat(rockBeat, inMinor), fasterAtEnd)],
+		["rising", "master", inTempos(withBeat(rockBeat, inMinor), rising)],
 		["faster click", "click", inTempos([click], faster)],
 		["odd bar", "master", inTempos(withBeat(rockBeat, inMinor), withOddBar)],
 		["slowing down", "master", inTempos(withBeat(rockBeat, inMinor), slowingDown)],
@@ -198,10 +205,14 @@ describe("analysis of a file", () => {
 	});
 
 	it("tells whether a click of one tempo stays with a file", () => {
-		const told = ["minor", "changing", "ending", "pausing", "faster", "odd bar", "slowing down", "noise"].map(
-			(name) => resultOf(name)?.keepsTempo,
-		);
-		expect(told).toEqual([true, true, true, true, false, false, false, undefined]);
+		const steady = ["minor", "changing", "ending", "pausing"];
+		const changed = ["faster", "faster at the end", "rising", "odd bar", "slowing down"];
+		const told = [...steady, ...changed, "noise"].map((name) => [name, resultOf(name)?.keepsTempo]);
+		expect(told).toEqual([
+			...steady.map((name) => [name, true]),
+			...changed.map((name) => [name, false]),
+			["noise", undefined],
+		]);
 	});
 
 	it("tells when a click counts, and the tempo in which it begins", () => {

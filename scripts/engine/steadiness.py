@@ -10,9 +10,8 @@ PART_SECONDS = 16
 LEAST_CERTAINTY = 0.5
 # Of the song's loudest one. Where nothing strikes harder, as in intros and pauses, sounds pulse by themselves.
 LEAST_STRIKE = 0.2
-# How many beats of the song one of a part may last, beside halves and doubles: triplets and dotted notes sound like
-# another tempo.
-COUNTS = np.array([3 / 4, 1, 4 / 3])
+# Triplets and dotted notes sound like a tempo that is further from the song's, but much of them lies on its beats.
+NEAR, MUCH = 1 / 8, 1 / 2
 # In beats, how far a click may be from those of music that it fits, and how far it is from those that it has lost.
 FITTING, LOST = 0.25, 0.5
 # The rhythm of a beat is told down to sixteenths and their triplets, and compared at so many places in the beat.
@@ -34,10 +33,10 @@ RATES, SHARES = np.geomspace(0.015, 0.12, 16), (0.55, 0.6, 0.65, 0.7, 0.8, 0.85,
 
 def keeps_tempo(onsets, beat, frames_per_second):
     """Whether a click of one tempo stays with the music to its end; None where that is not sure."""
-    if beat is None or len(onsets) < PART_SECONDS * frames_per_second:
+    if len(onsets) < PART_SECONDS * frames_per_second:
         return None
     drift, is_alike = follow_tempo(onsets.sum(axis=1), beat, frames_per_second)
-    if drift > LOST or leaves_click(onsets, beat, frames_per_second):
+    if drift > LOST or (beat and leaves_click(onsets, beat, frames_per_second)):
         return False
     return True if drift < FITTING and is_alike else None
 
@@ -49,21 +48,28 @@ def hear_beat(onsets, frames_per_second):
 def follow_tempo(onsets, beat, frames_per_second):
     """How many beats the tempos of the parts lead away from an even click, and whether most of them have its tempo."""
     length = round(PART_SECONDS * frames_per_second)
-    starts = range(0, len(onsets) - length + 1, length // 2)
-    ahead, is_alike = np.zeros(len(starts)), np.zeros(len(starts), bool)
-    for index, start in enumerate(starts):
-        part = onsets[start : start + length]
-        if part.max() < LEAST_STRIKE * onsets.max():
-            continue
-        part_beat, certainty = hear_beat(part, frames_per_second)
-        if certainty > LEAST_CERTAINTY:
-            ratios = COUNTS * beat / part_beat
-            ratios /= 2 ** np.round(np.log2(ratios))
-            nearest = np.argmin(abs(ratios - 1))
-            ahead[index] = (ratios[nearest] - 1) * length / 2 / beat
-            is_alike[index] = COUNTS[nearest] == 1
+    parts = np.lib.stride_tricks.sliding_window_view(onsets, length)[:: length // 2]
+    is_loud = parts.max(axis=1) > LEAST_STRIKE * onsets.max()
+    heard = [hear_beat(part, frames_per_second) if loud else (None, 0) for part, loud in zip(parts, is_loud)]
+    beats = np.array([part_beat if certainty > LEAST_CERTAINTY else None for part_beat, certainty in heard], float)
+    if np.isnan(beats).all():
+        return 0, False
+    # A song that changes all the time never repeats, and has no beat as a whole.
+    beat = beat or np.nanmedian(beats)
+    ratios = beat / beats
+    ratios /= 2 ** np.round(np.log2(ratios))
+    is_near = abs(ratios - 1) < NEAR
+    for index in np.flatnonzero(~is_near & (beats > 0)):
+        if strength(parts[index], beat) > MUCH * strength(parts[index], beats[index]):
+            ratios[index] = 1
+    ahead = np.nan_to_num(ratios - 1) * length / 2 / beat
     # A break may have a tempo of its own, but is soon over.
-    return abs(np.cumsum(median_filter(ahead, 5))).max(), is_alike.mean() > 2 / 3
+    return abs(np.cumsum(median_filter(ahead, 5))).max(), is_near.mean() > 2 / 3
+
+
+def strength(onsets, beat):
+    """How much of the rhythm comes back with the beat and its parts."""
+    return np.linalg.norm(turn(np.arange(len(onsets)) / beat) @ (onsets - onsets.mean()))
 
 
 def leaves_click(onsets, beat, frames_per_second):
