@@ -261,6 +261,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der generierte Click bleibt nicht bei der Musik, weil sie kein festes Tempo hält. Einen eigenen Click als Stem hinzufügen, der dann an seiner Stelle spielt, oder „Click-Track generieren“ ausschalten.",
 		en: "The generated click does not stay with the music, which keeps no single tempo. Add a click of your own as a stem, which then plays in its place, or switch off “Generate click track”.",
 	},
+	cues_lose_music: {
+		de: "Die gewählten Cues bleiben nicht bei der Musik, weil sie kein festes Tempo hält. Die Click-Datei als Stem hinzufügen: Die Cues folgen ihr, auch wenn sie stumm ist.",
+		en: "The chosen cues do not stay with the music, which keeps no single tempo. Add the click file as a stem: the cues follow it, even if it is muted.",
+	},
 	guide_instead_of_cues: {
 		de: "Die gewählten Cues sind nicht zu hören, weil „{file}“ an ihrer Stelle spricht. Die Datei stummschalten, wenn sie sprechen sollen.",
 		en: "The chosen cues are not heard, because “{file}” speaks in their place. Mute the file if they are to speak.",

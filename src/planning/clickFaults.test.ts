@@ -69,3 +69,11 @@ test("cues that a guide of the song's own silences are named, unless it is muted
 	expect(codesOf(withCues, [drums, { ...guide, muted: true }])).toEqual([]);
 	expect(codesOf(song, [drums, guide])).toEqual([]);
 });
+
+test("cues that leave the music are named where no click tells its beats, and no other note does", () => {
+	const lost = { ...song, hasSectionCues: true, heardClick: { ...NO_HEARD_CLICK, isLost: true } };
+	expect(codesOf({ ...lost, clickOn: false }, [drums])).toEqual(["cues_lose_music"]);
+	expect(codesOf(lost, [drums])).toEqual(["click_loses_music"]);
+	expect(codesOf({ ...lost, clickOn: false }, [drums, { ...click, muted: true }])).toEqual([]);
+	expect(codesOf({ ...lost, clickOn: false, hasSectionCues: false }, [drums])).toEqual([]);
+});

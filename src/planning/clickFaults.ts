@@ -34,22 +34,24 @@ export const AUDIBLE_OFFSET_SECONDS = 0.03;
 
 /**
  * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band
- * does not hear the cues that were chosen for it.
+ * does not hear the cues that were chosen for it, or hears them late.
  */
 export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
 	return [
 		...findClickForAll(song, stems),
 		...findClickOfBandFaults(song, stems),
-		...findUnspokenCues(song, stems),
+		...findFaultsOfCues(song, stems),
 	];
 }
 
-/** A song's own guide is the only voice. */
-function findUnspokenCues({ title, hasSectionCues }: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+/** A song's own guide is the only voice. The generated one follows a click file, also a muted one. */
+function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	const { title, clickOn, heardClick, hasSectionCues } = song;
+	if (!hasSectionCues) return [];
 	const guide = stems.find(({ role, muted }) => role === "cue" && !muted);
-	return guide && hasSectionCues
-		? [tell("guide_instead_of_cues", { song: title, file: guide.fileName })]
-		: [];
+	if (guide) return [tell("guide_instead_of_cues", { song: title, file: guide.fileName })];
+	const isTold = clickOn || stems.some(({ role }) => role === "click");
+	return heardClick.isLost && !isTold ? [tell("cues_lose_music", { song: title })] : [];
 }
 
 /** Playbacks for small shows have the click on one side and the music on the other. */
@@ -77,7 +79,7 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	];
 }
 
-/** Sections, cues and the count lie on the set's bars, also where the click does not. */
+/** Sections, cues and the count follow a click that changes, but not one that counts evenly in another way. */
 function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
 	const { title, bpm, countInBars, heardClick } = song;
 	const { missedBpm: heard } = heardClick;

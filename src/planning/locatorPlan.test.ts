@@ -53,6 +53,17 @@ test("classic locators mark start and stop; the sections are there for their cli
 	expect(plan).toMatchObject({ songStartLocatorCount: 2, stopLocatorCount: 2, sectionLocatorCount: 3 });
 });
 
+test.each([
+	[false, "55.7 01 PRE-CHORUS 1"],
+	[true, "55 > Pre-Chorus 1 +PAUSE"],
+])("between beats, where the music changes its tempo, no section lies for AbleSet: %s", (ableSet, chorus) => {
+	const sections = [
+		{ name: "pre-chorus 1", startBeat: 47.7, startSeconds: 23.85, confidence: 1, source: "" },
+	];
+	const song = { sections: sections.map((section) => ({ ...section, endSeconds: null })) };
+	expect(planFor({ ableSet }, { ...song, sectionPause: { "23.9": true } }).rows[1]).toBe(chorus);
+});
+
 test("a seamless transition has no stop", () => {
 	const { songs } = placeSongs([{ title: "A" }, { title: "B", gapBarsBefore: 0 }]);
 	const { locatorPlan } = buildGoldLocatorPlan({ songs }, { songs: [] });

@@ -4,6 +4,7 @@ import { roundTo } from "../core/numbers.ts";
 import type { AbleSetOptions } from "../core/project/songModel.ts";
 import { type AbleSetFlagMap, hasSectionLocators } from "../core/sections/ableSetFlags.ts";
 import { sectionOption } from "../core/sections/sectionFlags.ts";
+import { handSetUnit } from "../core/sections/sectionGrid.ts";
 import {
 	type AbleSetFlags,
 	formatSectionLocator,
@@ -13,6 +14,9 @@ import {
 } from "../live-set/ableSetNotation.ts";
 import type { TimelinePlan, TimelineSong } from "./setlistTimeline.ts";
 import { sectionsEndBeat } from "./songHandover.ts";
+
+/** Clicks are heard a little beside their beats. */
+const SAME_BEAT = 0.02;
 
 const SECTION_LOCATOR_MODES = ["all", "flagged-only", "none"] as const;
 type SectionLocatorMode = (typeof SECTION_LOCATOR_MODES)[number];
@@ -93,7 +97,7 @@ export function buildGoldLocatorPlan(
 		.flatMap((song, index) => {
 			const row = rows.get(song.songId);
 			const endBeat = sectionsEndBeat(song, songs[index + 1]);
-			return row ? planSections(song, row, modeOf(row)).filter(({ beat }) => beat < endBeat) : [];
+			return row ? planSections(song, row, modeOf(row), ableSet).filter(({ beat }) => beat < endBeat) : [];
 		})
 		// What the user set a pause or a loop at is a section, however unsure the analysis was.
 		.filter(({ confidence, sectionFlags }) => confidence >= minSectionConfidence || isFlagged(sectionFlags));
@@ -166,7 +170,15 @@ function songLocator(
 	return { type, songId, name, beat, source: "timeline", arrangementLocator: true };
 }
 
-function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLocatorMode): SectionLocator[] {
+function planSections(
+	song: TimelineSong,
+	row: SongWithSections,
+	mode: SectionLocatorMode,
+	ableSet: boolean,
+): SectionLocator[] {
+	// AbleSet jumps and loops well on beats only. On the one before the section, a pause does not cut into it.
+	const unit = handSetUnit(song.barBeats);
+	const onBeat = (beat: number) => Math.floor(beat / unit + SAME_BEAT) * unit;
 	return row.sections.map((section, index) => {
 		const sectionFlags: SectionFlags = {
 			loopN: sectionOption(row.sectionLoops, row.sections, index) ?? 0,
@@ -174,7 +186,10 @@ function planSections(song: TimelineSong, row: SongWithSections, mode: SectionLo
 			loopFull: sectionOption(row.sectionLoopFull, row.sections, index) ?? false,
 			quickJump: sectionOption(row.sectionQuickJump, row.sections, index) ?? false,
 		};
-		const beat = roundTo(3, song.contentStartBeat + section.startBeat);
+		const beat = roundTo(
+			3,
+			song.contentStartBeat + (ableSet ? onBeat(section.startBeat) : section.startBeat),
+		);
 		const ownFlags = { ...sectionFlags, pause: sectionFlags.pause && beat !== song.contentStartBeat };
 		// Of two locators on one beat AbleSet may lose one, so the song's own carries the flags.
 		const arrangementLocator =

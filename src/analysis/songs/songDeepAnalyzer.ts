@@ -90,7 +90,7 @@ function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDee
 	const durationBeats = roundTo(3, (durationSeconds * tempo.bpm) / 60);
 	const songSections = song.sections.length > 0 ? song.sections : normalizeDetectedSections(heard.sections);
 	const sections = getSongSections(
-		{ sections: songSections, timeSignature: meter.meter },
+		{ sections: songSections, timeSignature: meter.meter, changingClick: song.changingClick },
 		durationBeats,
 		tempo.bpm,
 	);

@@ -1,5 +1,6 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel, SongSection } from "../../core/project/songModel.ts";
+import { type BandCount, followClick } from "../../core/sections/bandCount.ts";
 import {
 	beginsInSong,
 	type GridSection,
@@ -29,7 +30,12 @@ export interface SectionsDecision {
 /** Less sure ones get no clip and no locator, and what the user sees of a song has to be in the set. */
 const LOWEST_SECTION_CONFIDENCE = 0.6;
 
-type SectionsOfSong = Pick<SongModel, "sections" | "timeSignature">;
+type SectionsOfSong = Pick<SongModel, "sections" | "timeSignature" | "changingClick">;
+
+/** Where the band's click changes, its bars are those of the music. */
+export function countBars(song: Omit<SectionsOfSong, "sections">, bpm: number): BandCount {
+	return followClick(song.changingClick?.bars, meterBeatsForSong(song), bpm);
+}
 
 /** The song's sections on its bar grid; without any, its start and its end. */
 export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm: number): SectionsDecision {
@@ -57,19 +63,21 @@ export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm
 /** The sections in the show, each with the one of the song's own list that it comes from. */
 export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: number) {
 	const { inSong } = splitAtSongEnd(song, durationBeats, bpm);
+	const { counted, inSet } = countBars(song, bpm);
 	const heard = inSong.map((section) => {
 		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
 		return {
 			ownSection: section,
 			name: section.name.trim() || "SECTION",
-			startBeat: roundTo(3, startBeatOf(section, bpm)),
-			endBeat: roundTo(3, endBeat),
+			startBeat: roundTo(3, counted(startBeatOf(section, bpm))),
+			endBeat: roundTo(3, counted(endBeat)),
 			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, section.confidence || 0),
 			source: section.source ?? "metadata",
 			nameSource: section.nameSource,
 		};
 	});
-	return placeOnBarGrid(heard, { bpm, meterBeats: meterBeatsForSong(song), songEndBeat: durationBeats });
+	const bars = { meterBeats: meterBeatsForSong(song), songEndBeat: counted(durationBeats) };
+	return placeOnBarGrid(heard, { bpm, inSet, ...bars });
 }
 
 /**
@@ -77,13 +85,15 @@ export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: 
  * show, but stay in the project: the longer version may come back.
  */
 export function splitAtSongEnd(
-	{ sections, timeSignature }: SectionsOfSong,
+	song: SectionsOfSong,
 	durationBeats: number,
 	bpm: number,
 ): { inSong: SongSection[]; beyondEnd: SongSection[] } {
-	const grid = { meterBeats: meterBeatsForSong({ timeSignature }), songEndBeat: durationBeats };
+	const { sections } = song;
+	const { counted } = countBars(song, bpm);
+	const grid = { meterBeats: meterBeatsForSong(song), songEndBeat: counted(durationBeats) };
 	const isInSong = (section: SongSection) =>
-		beginsInSong({ startBeat: startBeatOf(section, bpm), source: section.source }, grid);
+		beginsInSong({ startBeat: counted(startBeatOf(section, bpm)), source: section.source }, grid);
 	return {
 		inSong: sections.filter(isInSong),
 		beyondEnd: sections.filter((section) => !isInSong(section)),
@@ -115,19 +125,29 @@ function fallbackSections(durationBeats: number): DeepSection[] {
  */
 function placeOnBarGrid<Section extends GridSection>(
 	heard: readonly Section[],
-	{ bpm, meterBeats, songEndBeat }: { bpm: number; meterBeats: number; songEndBeat: number },
+	{
+		bpm,
+		inSet,
+		...bars
+	}: { bpm: number; inSet: BandCount["inSet"]; meterBeats: number; songEndBeat: number },
 ) {
-	const grid = quantizeSectionsToBarGrid(heard, { meterBeats, songEndBeat });
+	const grid = quantizeSectionsToBarGrid(heard, bars);
 	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
 	const warnings: string[] = [];
 	if (grid.mergedCount > 0) warnings.push(`sections_merged_on_same_bar:${grid.mergedCount}`);
 	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);
 	return {
-		placed: merged.sections.map((section) => ({
-			...section,
-			startSeconds: roundTo(3, (section.startBeat * 60) / bpm),
-			endSeconds: roundTo(3, (section.endBeat * 60) / bpm),
-		})),
+		placed: merged.sections.map((section) => {
+			const startBeat = inSet(section.startBeat);
+			const endBeat = inSet(section.endBeat);
+			return {
+				...section,
+				startBeat,
+				endBeat,
+				startSeconds: roundTo(3, (startBeat * 60) / bpm),
+				endSeconds: roundTo(3, (endBeat * 60) / bpm),
+			};
+		}),
 		warnings,
 	};
 }

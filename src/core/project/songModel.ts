@@ -1,5 +1,6 @@
 import { makeId } from "../ids.ts";
 import { fillRecord, type RecordInput } from "../records.ts";
+import type { ChangingClick } from "../sections/bandCount.ts";
 import type { SectionRecord } from "../sections/sectionEditing.ts";
 import type { SectionFlagMap } from "../sections/sectionFlags.ts";
 import { normalizeText } from "../text.ts";
@@ -55,6 +56,8 @@ export interface SongModel {
 	/** What the file names say. */
 	bpmHint?: number | null;
 	heardClick?: HeardClick;
+	/** Null where the band counts as the set does. */
+	changingClick?: ChangingClick | null;
 	/** Who chose `timeSignature`; one that the analysis found may still change. */
 	timeSignatureSource?: "user" | "audio";
 	/** Gap before this song; null takes the project's. */

@@ -1,5 +1,6 @@
 import { clamp } from "../clamp.ts";
 import { roundTo } from "../numbers.ts";
+import type { BandCount } from "./bandCount.ts";
 import { baseLabel, handSetUnit } from "./sectionGrid.ts";
 
 /** One section of a song. */
@@ -40,6 +41,8 @@ export interface SongGrid {
 	bpm: number | null;
 	meterBeats: number;
 	durationSeconds: number;
+	/** Where the beats do not come evenly. */
+	count?: BandCount | null;
 }
 
 /** Starts are held to the millisecond, so two of them can lie that much nearer than they should. */
@@ -72,16 +75,16 @@ export function moveBoundary(
 	sections: SectionRecord[],
 	index: number,
 	newStartSeconds: number,
-	{ bpm, meterBeats, durationSeconds }: SongGrid,
+	grid: SongGrid,
 ): SectionEditResult {
-	const beat = beatSeconds(bpm);
+	const beat = beatSeconds(grid.bpm);
 	const section = sections[index];
 	const previous = sections[index - 1];
 	if (!beat || !section || !previous) return unchanged(sections, index);
 	const lowest = previous.startSeconds + beat;
-	const highest = (sections[index + 1]?.startSeconds ?? durationSeconds) - beat;
+	const highest = (sections[index + 1]?.startSeconds ?? grid.durationSeconds) - beat;
 	if (highest < lowest - MILLISECOND) return unchanged(sections, index);
-	const start = toMilliseconds(clamp(snapToBeat(newStartSeconds, bpm, meterBeats), lowest, highest));
+	const start = toMilliseconds(clamp(snapToBeat(newStartSeconds, grid), lowest, highest));
 	if (start === section.startSeconds) return unchanged(sections, index);
 	return changed(sections, index, { [index - 1]: { endSeconds: start }, [index]: { startSeconds: start } }, [
 		{ op: "remap", old: section.startSeconds, new: start },
@@ -92,17 +95,17 @@ export function moveBoundary(
 export function addSectionAt(
 	sections: SectionRecord[],
 	atSeconds: number,
-	{ bpm, meterBeats, durationSeconds, name = "Neue Section" }: SongGrid & { name?: string },
+	{ name = "Neue Section", ...grid }: SongGrid & { name?: string },
 ): SectionEditResult & { error?: "no_grid" | "too_close" } {
-	const beat = beatSeconds(bpm);
-	const start = toMilliseconds(snapToBeat(atSeconds, bpm, meterBeats));
+	const beat = beatSeconds(grid.bpm);
+	const start = toMilliseconds(snapToBeat(atSeconds, grid));
 	const index = Math.max(
 		0,
 		sections.findLastIndex((section) => section.startSeconds <= start),
 	);
 	const split = sections[index];
 	if (!beat || !split) return { ...unchanged(sections, null), error: "no_grid" };
-	const end = sections[index + 1]?.startSeconds ?? durationSeconds;
+	const end = sections[index + 1]?.startSeconds ?? grid.durationSeconds;
 	if (Math.min(start - split.startSeconds, end - start) < beat - MILLISECOND) {
 		return { ...unchanged(sections, index), error: "too_close" };
 	}
@@ -188,8 +191,10 @@ export function stepSeconds(bpm: number | null, meterBeats: number): number | nu
 	return beat && beat * handSetUnit(meterBeats);
 }
 
-export function snapToBeat(seconds: number, bpm: number | null, meterBeats: number): number {
-	return snapTo(stepSeconds(bpm, meterBeats), seconds);
+function snapToBeat(seconds: number, { bpm, meterBeats, count }: SongGrid): number {
+	if (!bpm || !count) return snapTo(stepSeconds(bpm, meterBeats), seconds);
+	const counted = snapTo(handSetUnit(meterBeats), count.counted((seconds * bpm) / 60));
+	return (count.inSet(counted) * 60) / bpm;
 }
 
 export function snapTo(step: number | null, seconds: number): number {

@@ -12,8 +12,9 @@ import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songMode
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
+import { tellsBeats } from "./changingClick.ts";
 import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
-import { keepsBeats, settleOwnClick, tellsBeats } from "./ownClick.ts";
+import { keepsBeats, settleOwnClick } from "./ownClick.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";

@@ -10,6 +10,7 @@ import {
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
 import { gainOfAutoMix } from "./automaticMix.ts";
+import { changingClickOf } from "./changingClick.ts";
 import { heardClickOf } from "./clickOfSong.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import {
@@ -83,6 +84,7 @@ function buildSongModel(
 		keyConfidence: song.keyConfidence,
 		bpmHint: song.bpmHint,
 		heardClick: heardClickOf(song),
+		changingClick: changingClickOf(song),
 		placementGapBars: song.placementGapBars ?? null,
 		click: clickInShow(song, { hasPrevious, songGapBars }),
 		introCue: hasIntroCue(song),

@@ -2,11 +2,9 @@ import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.
 import type { EvenRun } from "../../core/project/songModel.ts";
 import { AUDIBLE_OFFSET_SECONDS } from "../clickFaults.ts";
 import { meterPulseGrid, type PulseGrid } from "../pulseGrid.ts";
+import { momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
-
-/** What ends earlier in a song only counts in. */
-const LEAST_OF_SONG = 0.5;
 
 /**
  * The band's own click is among the stems where the generated one would not play the same, and only there. To be called
@@ -35,14 +33,6 @@ function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean 
 	);
 }
 
-type HeardBeats = Pick<AudioEngineFileResult, "clickBeats" | "clickFits">;
-
-/** Whether the click tells where the beats of the whole song lie. */
-export function tellsBeats(song: SetlistSong, { clickBeats, clickFits }: HeardBeats): boolean {
-	const lastBeatSeconds = clickBeats?.at(-1)?.[1] ?? 0;
-	return clickFits !== false && lastBeatSeconds > LEAST_OF_SONG * sectionGrid(song).durationSeconds;
-}
-
 interface EvenCount {
 	bpm: number;
 	/** When it begins, in the files. */
@@ -50,7 +40,11 @@ interface EvenCount {
 }
 
 /** Whether the click has its beats where the song has them if it is counted evenly. */
-export function keepsBeats(song: SetlistSong, { clickBeats }: HeardBeats, count: EvenCount): boolean {
+export function keepsBeats(
+	song: SetlistSong,
+	{ clickBeats }: Pick<AudioEngineFileResult, "clickBeats">,
+	count: EvenCount,
+): boolean {
 	return isAlwaysOn(pulseGridOf(song).pulseBeats, clickBeats, song, count);
 }
 
@@ -72,11 +66,8 @@ function isAlwaysOn(
 	const stepOf = ([first, last, steps]: EvenRun) => (steps > 0 ? (last - first) / steps : wholeSeconds);
 	const times = Math.max(1, Math.round(stepOf(longest) / wholeSeconds));
 	return runs.every((run) => {
-		const [first, , steps] = run;
-		const stepSeconds = stepOf(run);
-		const partSeconds = wholeSeconds / Math.max(1, Math.round(wholeSeconds / stepSeconds));
-		const moments = Array.from({ length: steps + 1 }, (_, step) => first + step * stepSeconds);
-		return moments.every(
+		const partSeconds = wholeSeconds / Math.max(1, Math.round(wholeSeconds / stepOf(run)));
+		return momentsOf(run).every(
 			(seconds) =>
 				seconds >= durationSeconds ||
 				(isMultiple(seconds - offsetSeconds, partSeconds) &&

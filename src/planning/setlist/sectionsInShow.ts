@@ -1,18 +1,31 @@
-import { placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
+import { countBars, placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
+import { changingClickOf } from "./changingClick.ts";
 import { migrateSongFlagsToSeconds } from "./sectionKeys.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 
 /** The grid of a song's sections, also of one whose tempo or length is not known yet. */
 export function sectionGrid(song: SetlistSong, sections = song.sections): SongGrid & { bpm: number } {
+	const { timeSignature } = song;
+	const bpm = song.bpm || FALLBACK_BPM;
+	const changingClick = changingClickOf(song);
 	return {
-		bpm: song.bpm || FALLBACK_BPM,
+		bpm,
 		meterBeats: meterBeatsForSong(song),
 		durationSeconds: song.durationSeconds || sections?.at(-1)?.endSeconds || 1,
+		count: changingClick && countBars({ timeSignature, changingClick }, bpm),
 	};
+}
+
+/** What tells where the set will have the sections. */
+function describeSections(song: SetlistSong, sections: SectionRecord[]) {
+	const { bpm, durationSeconds } = sectionGrid(song, sections);
+	const { timeSignature } = song;
+	const music = { sections, timeSignature, changingClick: changingClickOf(song) };
+	return [music, (durationSeconds * bpm) / 60, bpm] as const;
 }
 
 /**
@@ -21,9 +34,7 @@ export function sectionGrid(song: SetlistSong, sections = song.sections): SongGr
  */
 export function sectionsInShow(song: SetlistSong, sections = song.sections ?? []): SectionRecord[] {
 	if (sections.length === 0) return [];
-	const { bpm, durationSeconds } = sectionGrid(song, sections);
-	const { timeSignature } = song;
-	const { placed } = placeSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
+	const { placed } = placeSections(...describeSections(song, sections));
 	return ensureFullCoverage(
 		placed.map(({ name, startSeconds, endSeconds, confidence, source, nameSource }) => ({
 			name,
@@ -33,15 +44,14 @@ export function sectionsInShow(song: SetlistSong, sections = song.sections ?? []
 			source,
 			...(nameSource && { nameSource }),
 		})),
-		durationSeconds,
+		sectionGrid(song, sections).durationSeconds,
 	).sections;
 }
 
 /** The song's own list, with the names that its sections have in the show. All else stays, at every tempo. */
 export function takeNamesInShow(song: SetlistSong, inShow: readonly SectionRecord[]): SectionRecord[] {
-	const { sections = [], timeSignature } = song;
-	const { bpm, durationSeconds } = sectionGrid(song);
-	const { placed } = placeSections({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm);
+	const { sections = [] } = song;
+	const { placed } = placeSections(...describeSections(song, sections));
 	const names = new Map(placed.map(({ ownSection }, index) => [ownSection, inShow[index]?.name]));
 	return sections.map((section) => {
 		const name = names.get(section) ?? section.name;
@@ -51,9 +61,7 @@ export function takeNamesInShow(song: SetlistSong, inShow: readonly SectionRecor
 
 /** Those of a longer version of the song. Nobody sees them, so edits leave them as they are. */
 export function sectionsBeyondEnd(song: SetlistSong, sections = song.sections ?? []): SectionRecord[] {
-	const { bpm, durationSeconds } = sectionGrid(song, sections);
-	const { timeSignature } = song;
-	return splitAtSongEnd({ sections, timeSignature }, (durationSeconds * bpm) / 60, bpm).beyondEnd;
+	return splitAtSongEnd(...describeSections(song, sections)).beyondEnd;
 }
 
 /** For a song out of a file: sections from its start to its end, and each option at its section's own key. */

@@ -251,6 +251,22 @@ test("a song with a click and a guide of its own is only counted in", () => {
 	expect(clicks).toEqual(["108 up", "109 down"]);
 });
 
+test("the voices follow a click of the song's own that has a short bar and another tempo", () => {
+	// At 120 BPM the second bar is half a beat short, and from the fourth on, a beat is a quarter longer.
+	const beats = [0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5, 3.75, 4.25, 4.75, 5.25, 5.75, 6.375, 7, 7.625, 8.25];
+	const song = {
+		changingClick: { beats, bars: [0, 2, 3.75, 5.75, 8.25] },
+		// As heard on the even bars.
+		sections: sectionsAt(0, 4, 8),
+		sectionCues: { "4.0": "verse", "8.0": "chorus" },
+		sectionCueLeads: { "4.0": "four_bars" },
+		sectionLoops: { "4.0": 2 },
+		countInBars: 0,
+	};
+	const voices = "-4 intro,0 verse,5 2,6 3,7 4,11.5 repeat,11.5 chorus,12.75 2,14 3,15.25 4";
+	expect(plan([song]).voices.join()).toBe(voices);
+});
+
 test.each([
 	["lasts into the count-in of one at its tempo", 120, "38 down,39 down,40 up"],
 	["ends where the tempo changes", 90, "34 down,35 down,40 up"],

@@ -1,6 +1,7 @@
 import { getSongSections } from "../../analysis/songs/songSections.ts";
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel } from "../../core/project/songModel.ts";
+import { followClick } from "../../core/sections/bandCount.ts";
 import { type SectionSpan, sectionOption } from "../../core/sections/sectionFlags.ts";
 import { meterPulseGrid, type PulseGrid } from "../../planning/pulseGrid.ts";
 import type { TimelineSong } from "../../planning/setlistTimeline.ts";
@@ -41,17 +42,23 @@ export type SongPlace = Pick<
 export interface CuePlanSong {
 	place: SongPlace;
 	settings: Partial<SongModel>;
-	grid: PulseGrid;
+	grid: CountedBeats;
 	leadIn: LeadIn;
 	/** Those before the next song's locator, with which they end. */
 	sections: CueSection[];
 	sectionsEndBeat: number;
 }
 
+interface CountedBeats extends PulseGrid {
+	/** Where the band has counted so many beats less. */
+	before: (beat: number, beats: number) => number;
+	nearest: (beat: number) => number;
+}
+
 /** What sounds before the first beat of a song or a section. */
 interface LeadIn {
 	/** A song that joins without a count-in is announced in the bars of the one before. */
-	grid: PulseGrid;
+	grid: CountedBeats;
 	/** Numbers before it would be spoken in another tempo. */
 	countsFrom: number;
 	/**
@@ -75,16 +82,32 @@ export function createCuePlanSong(
 	settings: Partial<SongModel>,
 	{ previous, next }: { previous: CuePlanSong | null; next: SongPlace | null },
 ): CuePlanSong {
-	const grid = meterPulseGrid(place.meter, place.barBeats);
+	const grid = countBeats(place, settings);
 	const leadIn = planLeadIn(place, grid, previous);
 	const endBeat = sectionsEndBeat(place, next ?? undefined);
 	const sections = placeSections(place, settings, grid, leadIn).filter(({ beat }) => beat < endBeat);
 	return { place, settings, grid, leadIn, sections, sectionsEndBeat: endBeat };
 }
 
+function countBeats(
+	{ contentStartBeat, bpm, meter, barBeats }: SongPlace,
+	{ changingClick }: Partial<SongModel>,
+): CountedBeats {
+	const grid = meterPulseGrid(meter, barBeats);
+	const { pulseBeats } = grid;
+	const { counted, inSet } = followClick(changingClick?.beats, pulseBeats, bpm);
+	const countAt = (beat: number) => counted(beat - contentStartBeat);
+	const beatAt = (count: number) => contentStartBeat + inSet(count);
+	return {
+		...grid,
+		before: (beat, beats) => beatAt(countAt(beat) - beats),
+		nearest: (beat) => beatAt(Math.round(countAt(beat) / pulseBeats) * pulseBeats),
+	};
+}
+
 function planLeadIn(
 	{ startBeat, contentStartBeat }: SongPlace,
-	grid: PulseGrid,
+	grid: CountedBeats,
 	previous: CuePlanSong | null,
 ): LeadIn {
 	if (!previous || startBeat > previous.place.stopBeat) {
@@ -103,15 +126,15 @@ function lastNamedBeat(sections: readonly Pick<CueSection, "beat" | "cueId">[]):
 function placeSections(
 	{ contentStartBeat, endBeat, bpm, meter }: SongPlace,
 	settings: Partial<SongModel>,
-	grid: PulseGrid,
+	grid: CountedBeats,
 	songLeadIn: LeadIn,
 ): CueSection[] {
-	const { sections = [], sectionCues, sectionLoops } = settings;
+	const { sections = [], changingClick, sectionCues, sectionLoops } = settings;
 	if (sections.length === 0) return [];
-	const song = { sections, timeSignature: meter };
+	const song = { sections, timeSignature: meter, changingClick };
 	const { sections: placed } = getSongSections(song, endBeat - contentStartBeat, bpm);
 	const cueSections = placed.map(({ startBeat }, index) => ({
-		beat: contentStartBeat + Math.round(startBeat / grid.pulseBeats) * grid.pulseBeats,
+		beat: grid.nearest(contentStartBeat + startBeat),
 		cueId: sectionOption(sectionCues, placed, index) ?? "",
 		hasLongLead: leadForSection(settings, placed, index) === "four_bars",
 		// The count is of all passes: one is no loop.
@@ -187,13 +210,17 @@ export function planSectionCountInNotes({ sections }: CuePlanSong, words: Words)
 }
 
 /** The last number first. In a bar of three, nobody counts to four. */
-function countInto(beat: number, { pulseBeats, pulsesPerBar }: PulseGrid, words: Words): CueNote[] {
+function countInto(
+	beat: number,
+	{ pulseBeats, pulsesPerBar, before }: CountedBeats,
+	words: Words,
+): CueNote[] {
 	const numbers = pulsesPerBar === 3 ? ["3", "2"] : ["4", "3", "2"];
-	return numbers.flatMap((word, index) => say(words, word, beat - (index + 1) * pulseBeats));
+	return numbers.flatMap((word, index) => say(words, word, before(beat, (index + 1) * pulseBeats)));
 }
 
 /** The beats that a count takes, with the one before "2", on which the cue is spoken: a bar, or four beats. */
-function countBeats({ pulseBeats, pulsesPerBar }: PulseGrid): number {
+function beatsOfCount({ pulseBeats, pulsesPerBar }: PulseGrid): number {
 	return (pulsesPerBar < 3 ? 4 : pulsesPerBar) * pulseBeats;
 }
 
@@ -203,7 +230,7 @@ export function planIntroCue(
 	words: Words,
 	sectionNames: readonly CueNote[],
 ): CueNote[] {
-	const introBeat = contentStartBeat - countBeats(leadIn.grid);
+	const introBeat = leadIn.grid.before(contentStartBeat, beatsOfCount(leadIn.grid));
 	const isNamed = sectionNames.some(({ beat }) => beat >= introBeat && beat < contentStartBeat);
 	return settings.introCue === false || isNamed ? [] : say(words, "intro", introBeat);
 }
@@ -218,12 +245,12 @@ function cueBeatOf(
 	{ startBeat, contentStartBeat }: SongPlace,
 ): number {
 	const isFirst = beat === contentStartBeat;
-	const aheadBeat = beat - (hasLongLead ? 4 : 1) * grid.barBeats;
+	const aheadBeat = grid.before(beat, (hasLongLead ? 4 : 1) * grid.barBeats);
 	const cueBeat = isFirst ? aheadBeat : Math.max(contentStartBeat, aheadBeat);
 	const hasRoom = hasLongLead ? cueBeat >= cuesFrom : !isFirst || startBeat === contentStartBeat;
 	if (hasRoom) return cueBeat;
 	// On the free beat before the numbers or, in short bars, in place of one.
-	const beforeCount = beat - countBeats(grid);
+	const beforeCount = grid.before(beat, beatsOfCount(grid));
 	// A song that follows a gap without a count has no beat for it.
 	return cuesFrom < beat ? Math.max(cuesFrom, beforeCount) : beforeCount;
 }
@@ -233,12 +260,12 @@ export function planLoopRepeatNotes(
 	{ sections, sectionsEndBeat, grid }: CuePlanSong,
 	words: Words,
 ): CueNote[] {
-	const { barBeats, pulseBeats, pulsesPerBar } = grid;
+	const { barBeats, pulseBeats, pulsesPerBar, before } = grid;
 	return sections.flatMap(({ beat, isLooped }, index) => {
-		const lastBar = (sections[index + 1]?.beat ?? sectionsEndBeat) - barBeats;
-		if (!isLooped || lastBar < beat - SAME_BEAT) return [];
+		const endBeat = sections[index + 1]?.beat ?? sectionsEndBeat;
+		if (!isLooped || before(endBeat, barBeats) < beat - SAME_BEAT) return [];
 		const spoken = ["repeat", "2", "3", "4"].slice(0, pulsesPerBar);
-		return spoken.flatMap((word, pulse) => say(words, word, lastBar + pulse * pulseBeats));
+		return spoken.flatMap((word, pulse) => say(words, word, before(endBeat, barBeats - pulse * pulseBeats)));
 	});
 }
 

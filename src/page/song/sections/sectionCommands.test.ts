@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { createStemMeasurement, type EvenRun } from "../../../core/project/songModel.ts";
 import type { SectionRecord } from "../../../core/sections/sectionEditing.ts";
 import { sectionsInShow } from "../../../planning/setlist/sectionsInShow.ts";
 import { createSetlistSong } from "../../../planning/setlist/setlistSong.ts";
@@ -46,6 +47,24 @@ beforeEach(() => {
 
 const describeSection = ({ name, startSeconds }: SectionRecord) => `${startSeconds} ${name}`;
 const sections = () => activeSong()?.sections?.map(describeSection);
+
+test("a section moves from beat to beat of the band's click, also where the set has others", () => {
+	const song = activeSong();
+	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click" };
+	const clickBeats: EvenRun[] = [
+		[0, 10, 20],
+		[10.4, 40, 74],
+	];
+	song?.stems.push({ ...click, audioAnalysis: createStemMeasurement({ clickBeats }) });
+	const starts = [1, 1, 1, -1].map((steps) => {
+		nudgeStart(1, steps as 1 | -1);
+		return activeSong()?.sections?.[1]?.startSeconds;
+	});
+	expect(starts).toEqual([20, 20.4, 20.8, 20.4]);
+	moveStart(1, 30.3);
+	expect(activeSong()?.sections?.[1]?.startSeconds).toBe(30.4);
+	expect(song && sectionsInShow(song)[1]?.startSeconds).toBe(30.4);
+});
 
 test("edits of a song can be taken back, and leave what was set elsewhere", () => {
 	const song = activeSong();

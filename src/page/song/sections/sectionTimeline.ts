@@ -50,15 +50,17 @@ export function sectionTimeline(
 
 /** All places are fractions of the song, and all widths follow from them in the style sheet. */
 function trackStyle(song: SetlistSong, sections: readonly SectionRecord[], editor: SectionsEditor): string {
-	const { bpm, meterBeats, durationSeconds } = sectionGrid(song);
+	const { bpm, meterBeats, durationSeconds, count } = sectionGrid(song);
+	// All lines lie evenly, so they would lie beside such a song's beats.
+	const lineSeconds = (seconds: number | null) => (count ? durationSeconds : (seconds ?? 0));
 	const { zoom, playheadSeconds, draggedStart } = editor;
 	const starts = sections.map(({ startSeconds }, index) =>
 		index === draggedStart?.index ? draggedStart.startSeconds : startSeconds,
 	);
 	const places = {
 		at: playheadSeconds,
-		bar: barSeconds(bpm, meterBeats) ?? 0,
-		beat: stepSeconds(bpm, meterBeats) ?? 0,
+		bar: lineSeconds(barSeconds(bpm, meterBeats)),
+		beat: lineSeconds(stepSeconds(bpm, meterBeats)),
 		...Object.fromEntries([...starts, durationSeconds].map((start, index) => [`start-${index}`, start])),
 	};
 	const fractions = Object.entries(places).map(

@@ -95,7 +95,9 @@ function sectionTypeOf(name: string): string {
 }
 
 function editRow(song: SetlistSong, { name, startSeconds }: SectionRecord, index: number): TemplateResult {
-	const bar = placeInBars((startSeconds * sectionGrid(song).bpm) / 60, song.timeSignature);
+	const { bpm, count } = sectionGrid(song);
+	const beat = (startSeconds * bpm) / 60;
+	const bar = placeInBars(count?.counted(beat) ?? beat, song.timeSignature);
 	const storedName = () => sectionsInShow(song)[index]?.name ?? "";
 	const nudge = (label: string, sign: string, steps: 1 | -1) => html`
 		<button

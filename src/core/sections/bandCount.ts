@@ -1,0 +1,47 @@
+import { clamp } from "../clamp.ts";
+
+/** The band's own click, where it changes its tempo or its bars: when they begin, in seconds of the song's files. */
+export interface ChangingClick {
+	beats: number[];
+	bars: number[];
+}
+
+/** The set keeps one tempo, and the band may not. In beats from the start of the song's files. */
+export interface BandCount {
+	/** What the band has counted when the set reaches a beat. */
+	counted: (setBeat: number) => number;
+	/** Where the set is when the band has counted a beat. */
+	inSet: (countedBeat: number) => number;
+}
+
+type Point = readonly [from: number, to: number];
+
+/** Follows the beats or the bars of a click, of which each is so many beats long. Without any, the band counts evenly. */
+export function followClick(moments: readonly number[] = [], beatsEach: number, bpm: number): BandCount {
+	const strikes = moments.map((seconds) => (seconds * bpm) / 60);
+	const gaps = strikes.map((beat, index) => beat - (strikes[index - 1] ?? beat));
+	// Some clicks have only every second beat.
+	const step = beatsEach * timesIn(beatsEach, gaps[1]);
+	let counted = Math.round((strikes[0] ?? 0) / beatsEach) * beatsEach;
+	const points: Point[] = [[0, 0]];
+	for (const [index, beat] of strikes.entries()) {
+		// Where the click rests, the band counts on. After a beat that is cut short, it counts no faster.
+		const usualGap = Math.max(gaps[index - 1] ?? 0, gaps[index + 1] ?? 0);
+		if (index > 0) counted += step * timesIn(usualGap, gaps[index]);
+		if (counted > 0) points.push([beat, counted]);
+	}
+	const back = points.map(([beat, count]): Point => [count, beat]);
+	return { counted: (beat) => follow(points, beat), inSet: (beat) => follow(back, beat) };
+}
+
+function timesIn(unit: number, gap = 0): number {
+	return unit > 0 ? Math.max(1, Math.round(gap / unit)) : 1;
+}
+
+/** From point to point, and on as between the last two. What comes before the files is counted by the set. */
+function follow(points: readonly Point[], place: number): number {
+	const last = points.findLastIndex(([from]) => from <= place);
+	const [start, end] = points.slice(clamp(last, 0, points.length - 2));
+	if (!start || !end || place <= 0) return place;
+	return start[1] + ((place - start[0]) * (end[1] - start[1])) / (end[0] - start[0]);
+}

@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { createStemMeasurement, type EvenRun } from "../../core/project/songModel.ts";
+import { changingClickOf } from "./changingClick.ts";
+import { createSetlistSong } from "./setlistSong.ts";
+
+const changing: EvenRun[] = [
+	[0, 2, 4],
+	[2.75, 5, 3],
+];
+const beats = [0, 0.5, 1, 1.5, 2, 2.75, 3.5, 4.25, 5];
+
+test.each([
+	[
+		"changes its tempo",
+		{ clickBeats: changing, clickAccents: [[0, 2, 1]] as EvenRun[] },
+		{ beats, bars: [0, 2] },
+	],
+	["has no accents", { clickBeats: changing, clickAccents: [] }, { beats, bars: [0, 2, 5] }],
+	["keeps its tempo", { clickBeats: [[0, 180, 360]] as EvenRun[] }, null],
+	["belongs to other music", { clickBeats: changing, clickFits: false }, null],
+])("where the music has its bars, beside a click that %s", (_, measured, changingClick) => {
+	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click", muted: true };
+	const stems = [{ ...click, audioAnalysis: createStemMeasurement(measured) }];
+	const found = changingClickOf(createSetlistSong({ stems }));
+	expect(found).toEqual(changingClick);
+});
