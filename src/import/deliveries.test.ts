@@ -333,6 +333,16 @@ test.each([
 		["Count on Me: Count on Me", "Drum Song: Drum Song", "Piano Man: Piano Man"],
 	],
 	[
+		"folders whose titles end like versions and masters",
+		`Henry V/Drums 200, Henry V/Bass 200, My Master/Drums 210, My Master/Bass 210, Home Master v2/Drums 220,
+		Home Master v2/Bass 220`,
+		[
+			"Henry V: Henry V/Bass, Henry V/Drums",
+			"Home: Home Master v2/Bass, Home Master v2/Drums",
+			"My Master: My Master/Bass, My Master/Drums",
+		],
+	],
+	[
 		"playbacks that only their numbers tell apart",
 		"Playback 1 200, Playback 2 180, Playback 3 231",
 		["Playback 1: Playback 1", "Playback 2: Playback 2", "Playback 3: Playback 3"],

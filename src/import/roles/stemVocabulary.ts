@@ -134,6 +134,18 @@ export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, sin, senza
 /** The channels of a stereo file: "Home.L", "Click left, music right". */
 export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
 
+const ARTICLES = new Set(
+	wordList(
+		`the, an, my, your, his, her, our, their, this, that, der, die, das, den, dem, ein, eine, einen, mein, meine,
+		dein, deine, unser, unsere, el, la, los, las, un, una, le, les, une, mon, ma, il, lo, gli, os, de, het`,
+	),
+);
+
+/** Titles begin with such a word, but none is one. */
+export function isArticle({ key }: { key: string }): boolean {
+	return ARTICLES.has(key);
+}
+
 export const SECTION_WORDS: ReadonlySet<string> = new Set(
 	wordList(
 		`intro, verse, strophe, prechorus, chorus, refrain, hook, bridge, outro, stop, break, breakdown, drop,

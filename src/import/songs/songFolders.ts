@@ -1,7 +1,13 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf, kindsOfWords, startsWithNumber } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
-import { CONTAINER_WORDS, COUNTED_WORDS, FOLDER_ROLE_WORDS, type WordKind } from "../roles/stemVocabulary.ts";
+import {
+	CONTAINER_WORDS,
+	COUNTED_WORDS,
+	FOLDER_ROLE_WORDS,
+	isArticle,
+	type WordKind,
+} from "../roles/stemVocabulary.ts";
 import { type NameWord, type NameWords, readWords } from "./nameWords.ts";
 import { isInBrackets, type SongTitle } from "./songTitles.ts";
 
@@ -155,13 +161,19 @@ function kindsIn(path: string): Set<WordKind> {
 function withoutContainerWords(name: NameWords): NameWord[] {
 	const { words } = name;
 	const isNumber = (word: NameWord | undefined) => /^\d{1,3}$/.test(word?.key ?? "");
-	const isContainer = (word: NameWord | undefined) => CONTAINER_WORDS.has(word?.key ?? "");
+	// "Henry V" is no version.
+	const isContainer = (word: NameWord | undefined) =>
+		word !== undefined &&
+		CONTAINER_WORDS.has(word.key) &&
+		(word.key !== "v" || isNumber(words[words.indexOf(word) + 1]));
 	const sortsFiles = (word: NameWord) =>
 		isContainer(word) || FOLDER_ROLE_WORDS.has(word.key) || isNumber(word);
 	if (FOLDER_ROLE_WORDS.has(keyOf(words)) || (words.every(sortsFiles) && !words.every(isNumber))) return [];
 
 	const title = [...words];
-	while (isContainer(title.at(-1)) || (isNumber(title.at(-1)) && isContainer(title.at(-2)))) title.pop();
+	const isLonger = () => !title.slice(0, -1).every(isArticle);
+	while (isLonger() && (isContainer(title.at(-1)) || (isNumber(title.at(-1)) && isContainer(title.at(-2)))))
+		title.pop();
 	// "Track 01 - Night Drive"
 	const part = title.findIndex((word) => word.opensPart);
 	const [first, ...counts] = title.slice(0, part);
