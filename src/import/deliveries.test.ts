@@ -98,6 +98,11 @@ test.each([
 		],
 	],
 	[
+		"unusual stems with their click",
+		"Home/01 Click 200, Home/02 Growl 200, Home/03 Reese 200, Home/04 Zap 200",
+		["Home: Home/02 Growl, Home/03 Reese, Home/04 Zap"],
+	],
+	[
 		"unusual stems that several songs have",
 		"Home/Growl 200, Home/Reese 200, Home/Zap 200, Sky/Growl 180, Sky/Reese 180, Sky/Zap 180",
 		["Home: Home/Growl, Home/Reese, Home/Zap", "Sky: Sky/Growl, Sky/Reese, Sky/Zap"],
@@ -331,6 +336,28 @@ test.each([
 		"titles that sound like stems",
 		"Piano Man 200, Piano Man Click 200, Count on Me 180, Drum Song 190",
 		["Count on Me: Count on Me", "Drum Song: Drum Song", "Piano Man: Piano Man"],
+	],
+	[
+		"finished songs whose titles end like a click, a count or a guide",
+		"Still Counting 214, The Click 201, Es macht Klick 222, Spirit Guide 190, Home 180",
+		[
+			"Es macht Klick: Es macht Klick",
+			"Home: Home",
+			"Spirit Guide: Spirit Guide",
+			"Still Counting: Still Counting",
+			"The Click: The Click",
+		],
+	],
+	[
+		"the same with clicks of their own, and a click that misspells its song",
+		`Still Counting 214, Still Counting Click 214, The Click/The Click 201, Paper Planes 190, Paper Plains Click 190,
+		Home Click 180`,
+		["Paper Planes: Paper Planes", "Still Counting: Still Counting", "The Click: The Click/The Click"],
+	],
+	[
+		"a numbered song that is called like a click",
+		"01 Home 180, 02 Metronome 201, 03 Sky 190, 04 Click 190",
+		["Home: 01 Home", "Metronome: 02 Metronome", "Sky: 03 Sky"],
 	],
 	[
 		"folders whose titles end like versions and masters",

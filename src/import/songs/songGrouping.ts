@@ -83,7 +83,7 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
 		const canonical = pickCanonicalName(members, boilerplate);
-		const usual = pickCanonicalName(members, boilerplate, ({ stems }) => -stems.length);
+		const usual = pickCanonicalName(members, boilerplate, ({ stems }) => -stems.filter(isMusic).length);
 		const hints = [
 			hint("merged_by_length", members.some((group) => byLength.has(group)) ? stems : []),
 			hint("length_outlier", lengthOutliers(stems)),
@@ -128,11 +128,14 @@ function hint(code: GroupHint["code"], stems: readonly GroupedStem[]): GroupHint
 /** The roles of what leads the band. */
 const TECHNICAL = ["Click", "LTC", "Guide Vocals"];
 
+function isMusic({ detectedRole }: GroupedStem): boolean {
+	return !TECHNICAL.includes(detectedRole);
+}
+
 /** Two groups with the same kinds of music are two songs, however alike their names ("Heartbeat", "Heartbeats"). */
 function areBothComplete(a: ExactSongGroup, b: ExactSongGroup): boolean {
 	const [rolesA, rolesB] = [a, b].map(
-		({ stems }) =>
-			new Set(stems.map((stem) => stem.detectedRole).filter((role) => !TECHNICAL.includes(role))),
+		({ stems }) => new Set(stems.filter(isMusic).map((stem) => stem.detectedRole)),
 	);
 	if (!rolesA || !rolesB) return false;
 	const shared = [...rolesA].filter((role) => rolesB.has(role)).length;

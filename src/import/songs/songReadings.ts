@@ -1,20 +1,17 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { remembered } from "../remembered.ts";
 import { keyOf, kindsOfWords, labelOf, nameKey, numberOf, textOf } from "../roles/stemNames.ts";
-import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
 import {
 	CHANNEL_SIDES,
-	CHANNEL_WORDS,
-	CONTAINER_WORDS,
+	isArticle,
 	isRoleName,
 	SECTION_WORDS,
 	WITH_WORDS,
 	WITHOUT_WORDS,
-	wordKind,
 } from "../roles/stemVocabulary.ts";
 import type { NameWord, NameWords } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
-import { areEquallyLong, groupByLength, isTechnical, type Stem } from "./stem.ts";
+import { areEquallyLong, groupByLength, isTechnical, isWhole, type Stem } from "./stem.ts";
+import { isInstrument, type Label, labelOfWords, readLabel } from "./stemLabels.ts";
 
 /**
  * How much a person would doubt what a reading claims; the reading with the fewest doubts is right. The small ones only
@@ -72,12 +69,16 @@ interface Folder {
 	lengths: ReadonlyMap<Stem, number>;
 	/** "01 Kick" and "02 Kick" are songs where each number comes with several files. */
 	numbersCountSongs: boolean;
+	/** "01 Home" and "02 Metronome" */
+	numbersAreOrder: boolean;
 	/** How many names of the import begin or end with the same words. */
 	ends: ReadonlyMap<string, number>;
 	/** "Kids/Music" and "Teens/Music" are called after their folders. */
 	sharedNames: ReadonlySet<string>;
 	/** Whether most folders hold instruments. */
 	isAmongStems: boolean;
+	/** Whether it brings clicks, guides or timecode. */
+	holdsReferences: boolean;
 }
 
 /** Reads the files of a folder as one song, and as the songs that their names tell. */
@@ -87,6 +88,7 @@ export function readFolder(
 	holdsSongFolders: boolean,
 ): Reading {
 	const numbered = stems.filter((stem) => stem.start === 1);
+	const numbers = new Set(numbered.map(numberOf)).size;
 	const folder: Folder = {
 		stems,
 		title: stems[0]?.folder.title?.words ?? [],
@@ -94,7 +96,9 @@ export function readFolder(
 		lengths: new Map(
 			groupByLength(stems).flatMap((group, index) => group.map((stem) => [stem, index] as const)),
 		),
-		numbersCountSongs: new Set(numbered.map(numberOf)).size * 2 <= numbered.length,
+		numbersCountSongs: numbers * 2 <= numbered.length,
+		numbersAreOrder: numbers === stems.length && stems.filter(isWhole).length * 2 >= stems.length,
+		holdsReferences: holdReferences(stems, holdsSongFolders),
 		...names,
 	};
 	const titles = stems.flatMap((stem) => placesIn(stem, folder));
@@ -135,7 +139,7 @@ function readAsSongs(folder: Folder, titles: readonly Place[]): Reading {
 			const whole = placeTitle(stem, stem.start, stem.name.words.length, folder);
 			return [
 				stem,
-				untitled.label.isTechnical
+				isReference(untitled, folder)
 					? { ...untitled, doubt: untitled.oddity + DOUBTS.song }
 					: { ...whole, doubt: doubtSong([whole], folder) },
 			];
@@ -187,7 +191,7 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		const key = keyOf(words.slice(start, end));
 		// "Home ohne Klick" is no click. But among the stems of "Say No" is "Say No Click" its click.
 		const isWithout =
-			WITHOUT_WORDS.includes(word.key) && !rest[0]?.opensPart && describeLabel(rest).isTechnical;
+			WITHOUT_WORDS.includes(word.key) && !rest[0]?.opensPart && labelOfWords(rest).isTechnical;
 		const isKnown = (folder.ends.get(key) ?? 0) > 1 || key === keyOf(folder.title);
 		// What stands in one bracket belongs together: "Home (Extended Mix)".
 		const canEnd = folder.names.has(key) || (!isInBracket(name, rest[0]) && (!isWithout || isKnown));
@@ -212,7 +216,7 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	const start = Math.min(stem.start, from);
 	const key = keyOf(words.slice(from, to));
 	const rest = [...words.slice(start, from), ...words.slice(to)];
-	const label = describeLabel(rest);
+	const label = labelOfWords(rest);
 	const place = { stem, start, from, to, key, label, isParted: true, isCounted: false, oddity: 0, doubt: 0 };
 	// "Home.L" and "Home.R" are the song "Home".
 	if (["", ...CHANNEL_SIDES].includes(keyOf(rest))) return place;
@@ -257,6 +261,7 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 	const number = mostOf(music, ({ stem }) => numberOf(stem));
 	const kinds = new Set(music.filter(({ label }) => isInstrument(label)).map(({ label }) => label.kind)).size;
 	const isBand = kinds > 2;
+	const hasClick = places.some(({ stem, label }) => label.kind === "Click" && lengths.get(stem) === length);
 	const hasPlayback = music.some(({ label }) => isInstrument(label) && label.kind === "whole");
 	return places.map((place) => {
 		const { stem, key, label, isParted } = place;
@@ -270,7 +275,7 @@ function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] 
 		// Some studios cut the silence off their stems.
 		const isCut = isTitled && !place.isCounted && (isInstrument(label) ? kinds > 1 : isBand && isDashed);
 		// Dances have one length, too.
-		const isTold = key !== "" || label.oddWords === 0 || isAmongStems || kinds > 0;
+		const isTold = key !== "" || label.oddWords === 0 || isAmongStems || kinds > 0 || hasClick;
 		const isSure = isTitled && isTold && isEquallyLong && length !== undefined && together > 1;
 		const misfits = Number(!isEquallyLong && !isCut) + Number(numbersCountSongs && numberOf(stem) !== number);
 		return { ...place, doubt: place.doubt + (isSure ? oddity / 4 : oddity) + misfits * DOUBTS.misfit };
@@ -292,7 +297,8 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 		// "Atmo Hafen" and "Atmo Wald" are whole titles, too.
 		const { isParted, label } = first;
 		const isTitled =
-			isParted || (first.doubt < DOUBTS.noDash && (label.kind === "whole" || label.isTechnical));
+			isParted ||
+			(first.doubt < DOUBTS.noDash && (label.kind === "whole" || leadsMusic(label, first.stem, folder)));
 		return isTitled ? doubt : doubt + DOUBTS.oddTitle;
 	}
 	// "Home (Live)" and "Home (Remix)" are no stems of "Home".
@@ -304,29 +310,66 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 	const areStems =
 		places.some(({ label }) => label.isNamed) ||
 		(isTold && new Set(places.map(({ stem }) => folder.lengths.get(stem) ?? nameKey(stem))).size === 1);
-	// "The Click Drums" and "The Click Bass" are no two clicks of "The".
+	// "The Click Drums" and "The Click Bass" are no two clicks of "The", nor are "The Click" and "The Click Click".
 	const isTitleCut =
 		places.every(({ label }) => label.isTechnical) &&
-		places.filter(({ label }) => label.holdsMusic).length > 1;
+		(places.filter(({ label }) => label.holdsMusic).length > 1 || isAmongThemLed(places));
 	return areStems && !isTitleCut ? doubt : doubt + others.length * DOUBTS.misfit;
 }
 
-function doubtTitle({ stem: { name }, from, to, key }: Place, files: number, folder: Folder): number {
-	const words = name.words.slice(from, to);
+function doubtTitle({ stem, from, to, key }: Place, files: number, folder: Folder): number {
+	const words = stem.name.words.slice(from, to);
 	const dashes = words.filter((word, index) => index > 0 && word.opensPart).length;
 	const doubt = DOUBTS.song + words.length * DOUBTS.titleWord + dashes * DOUBTS.oddTitle;
 	// No song is called so, and no audience must hear it.
-	if (words.some((word) => describe(word.key).kind === "LTC")) return doubt + files * DOUBTS.misfit;
+	if (words.some((word) => readLabel(word.key).kind === "LTC")) return doubt + files * DOUBTS.misfit;
 	// "Home Click Track" is the click of "Home", while "Still Counting Stars" is a title.
-	const ends = words.slice(1).map((_, index) => describeLabel(words.slice(index + 1)));
-	if (ends.some((end) => end.isTechnical && isInstrument(end))) return doubt + DOUBTS.song;
+	const ends = words
+		.map((_, at) => at)
+		.filter((at) => !words.slice(0, at).every(isArticle))
+		.map((at) => labelOfWords(words.slice(at)));
+	if (files === 1 && ends.some((end) => leadsMusic(end, stem, folder))) return doubt + DOUBTS.song;
+	if (words.every(isArticle)) return doubt + files * DOUBTS.misfit;
 	if (kindsOfWords(words).includes("title") || words.some(({ key }) => SECTION_WORDS.has(key))) return doubt;
 	// "Strings (Playback)" is no stem of "Playback", when others have a playback, too.
 	return doubt + ((folder.ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
 }
 
+/** "The Click/The Click" is none, nor is "04 Metronome" among numbered songs. */
+function isReference({ stem, label }: Place, folder: Folder): boolean {
+	if (!label.isTechnical || nameKey(stem) === keyOf(folder.title)) return false;
+	const isSong = folder.numbersAreOrder && isInstrument(label) && label.kind !== "LTC";
+	return !isSong || isAsLongAsOthers(stem, folder);
+}
+
+/** Whether one of two clicks leads the other: "The Click" and "The Click Click". */
+function isAmongThemLed(places: readonly Place[]): boolean {
+	const labels = places.map(({ stem, start, from, to }) => labelOf({ ...stem, start, from, to }));
+	return labels.some((label) =>
+		labels.some(
+			(other) => other.startsWith(`${label} `) && readLabel(other.slice(label.length + 1)).isTechnical,
+		),
+	);
+}
+
+/** "Home Click" does, but "Still Counting" is a song, and so is "It Clicks" where no other has a click. */
+function leadsMusic(label: Label, stem: Stem, folder: Folder): boolean {
+	const isUsual = label.kind === "Click" && folder.holdsReferences;
+	return label.isTechnical && isInstrument(label) && (isUsual || isAsLongAsOthers(stem, folder));
+}
+
+function isAsLongAsOthers(stem: Stem, { lengths }: Folder): boolean {
+	return [...lengths].some(([other, length]) => other !== stem && length === lengths.get(stem));
+}
+
 function sumOf(places: readonly Place[]): number {
 	return places.reduce((sum, { doubt }) => sum + doubt, 0);
+}
+
+/** Whether a folder brings clicks, guides or timecode, which are as long as their music, or nothing else. */
+function holdReferences(stems: readonly Stem[], holdsSongFolders: boolean): boolean {
+	const isLed = (alike: readonly Stem[]) => alike.length > 1 && alike.some(isTechnical);
+	return (stems.every(isTechnical) && !holdsSongFolders) || groupByLength(stems).some(isLed);
 }
 
 /** Among the names of an import. */
@@ -351,47 +394,7 @@ export function findSharedNames(stems: readonly Stem[]): Set<string> {
 /** Also "ND" for "Night Drive", "WF" for "Wildfire" and "LMI" for "Let Me In (Live)". */
 export function isTitleOf(key: string, title: readonly NameWord[]): boolean {
 	const whole = keyOf(title);
-	if (key === "" || key === whole || isRoleName(key)) return key === whole;
+	if (key === "" || key === whole || isRoleName(key) || isArticle({ key })) return key === whole;
 	const initials = title.map((word) => word.key[0]).join("");
 	return key === initials || (/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(whole));
 }
-
-/** What a name says besides the title. */
-interface Label {
-	isNamed: boolean;
-	isTechnical: boolean;
-	/** "Click Drums" */
-	holdsMusic: boolean;
-	/** The role; finished mixes and playbacks count as one. */
-	kind: string;
-	/** How many of its words are in no list. */
-	oddWords: number;
-}
-
-function isInstrument({ isNamed, oddWords }: Label): boolean {
-	return isNamed && oddWords === 0;
-}
-
-/** "Kick", but neither "Playback" nor "Hip Hop Kids" */
-export function namesInstrument(stem: Stem): boolean {
-	const label = describe(labelOf(stem));
-	return isInstrument(label) && !label.isTechnical && label.kind !== "whole";
-}
-
-const describeLabel = (words: readonly NameWord[]) => describe(textOf(words));
-const describe = remembered((label: string): Label => {
-	const found = classifyStemRole(label);
-	const isMusic = (word: string) => {
-		const { confidence, stemCategory } = classifyStemRole(word);
-		return confidence === "high" && stemCategory !== "technical";
-	};
-	const isOdd = (word: string) =>
-		wordKind(word) === "title" && !CONTAINER_WORDS.has(word) && !CHANNEL_WORDS.has(word);
-	return {
-		isNamed: found.confidence === "high",
-		isTechnical: found.stemCategory === "technical",
-		holdsMusic: label.split(" ").some(isMusic),
-		kind: isWholeSong(found) || label === "instrumental" ? "whole" : found.role,
-		oddWords: label.split(" ").filter(isOdd).length,
-	};
-});

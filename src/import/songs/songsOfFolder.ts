@@ -3,10 +3,11 @@ import { hasTitle, keyOf, titleKey } from "../roles/stemNames.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { writeTitle } from "./nameWords.ts";
 import { withoutRecurringWords } from "./recurringWords.ts";
-import { countEnds, findSharedNames, isTitleOf, namesInstrument, readFolder } from "./songReadings.ts";
+import { countEnds, findSharedNames, isTitleOf, readFolder } from "./songReadings.ts";
 import { isInBrackets, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
+import { namesInstrument } from "./stemLabels.ts";
 
 /** A band that stands in all titles leaves no fewer doubts than a song. */
 const BAND = 1;
