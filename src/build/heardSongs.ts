@@ -6,6 +6,7 @@ import { isRecord } from "../core/isRecord.ts";
 import { logger } from "../core/logger.ts";
 import { resolveWritePath } from "../core/project/projectLayout.ts";
 import { writeJson } from "../import/projectFs.ts";
+import { sha256 } from "../services/digest.ts";
 import { readProjectRecord } from "../services/projectFiles.ts";
 import type { StemCopy } from "./project/stemAssetManager.ts";
 
@@ -22,11 +23,8 @@ export interface HeardSongs {
 const FILE = "heard-songs.json";
 
 export function openHeardSongs(projectPath: string, copies: Iterable<StemCopy>, deep: boolean): HeardSongs {
-	const engine = digestOfEngine();
-	const record = readProjectRecord(projectPath, FILE);
-	const known = new Map(
-		Object.entries(isRecord(record?.songs) && record.engine === engine ? record.songs : {}),
-	);
+	const { songs: stored, engine } = readProjectRecord(projectPath, FILE) ?? {};
+	const known = new Map(Object.entries(isRecord(stored) && engine === digestOfHearing(stored) ? stored : {}));
 	const contentOf = new Map(Array.from(copies, ({ path, contentId }) => [path, contentId]));
 	const contentsOf = ({ paths }: DeepAnalysisGroup) => paths.map((path) => contentOf.get(path) ?? path);
 	const keyOf = (song: DeepAnalysisGroup) => JSON.stringify([deep, contentsOf(song), song.roles]);
@@ -37,17 +35,24 @@ export function openHeardSongs(projectPath: string, copies: Iterable<StemCopy>, 
 			return isRecord(reply) ? renameResults(reply, contentsOf(song), song.paths) : null;
 		},
 		keep(songs, replies) {
-			const heard = songs.flatMap((song, index) => {
+			const entries = songs.flatMap((song, index) => {
 				const reply = replies[index] ?? {};
 				return isComplete(reply) ? [[keyOf(song), renameResults(reply, song.paths, contentsOf(song))]] : [];
 			});
+			const heard = Object.fromEntries(entries);
 			try {
-				writeJson(resolveWritePath(projectPath, FILE), { engine, songs: Object.fromEntries(heard) });
+				const record = { engine: digestOfHearing(heard), songs: heard };
+				writeJson(resolveWritePath(projectPath, FILE), record);
 			} catch (error) {
 				logger.warn("What was heard could not be noted.", errorMessage(error));
 			}
 		},
 	};
+}
+
+/** Nothing is taken from another engine, nor from a damaged record. */
+function digestOfHearing(songs: object): string {
+	return sha256(digestOfEngine() + JSON.stringify(songs));
 }
 
 function renameResults(reply: AudioOut, from: readonly string[], to: readonly string[]): AudioOut {

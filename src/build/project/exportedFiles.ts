@@ -12,7 +12,7 @@ import { listFilesInFolder } from "../../import/filesInFolder.ts";
 import { keepsSamplesElsewhere, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
-import { sha256File } from "../../services/digest.ts";
+import { sha256, sha256File } from "../../services/digest.ts";
 import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
 import { readProjectRecord } from "../../services/projectFiles.ts";
 import { isTemporaryFile } from "../../services/safeFiles.ts";
@@ -70,7 +70,7 @@ export function readExportedFiles(projectPath: string): ExportedFiles {
 	const { set, setDigest, ltcFps, copies, unfinished, audioReader } = record;
 	const isStem = (path: unknown): path is string =>
 		typeof path === "string" && findStem(projectPath, path) !== null;
-	const isRead = audioReader === digestOfAudioReader();
+	const isRead = audioReader === digestOfAudio(listOf(copies));
 	return {
 		set: typeof set === "string" && /^[^/\\]+\.als$/i.test(set) ? set : null,
 		setDigest: typeof setDigest === "string" ? setDigest : null,
@@ -90,7 +90,7 @@ export function versionOfExportedFiles(projectPath: string): FileVersion | null 
 }
 
 export function writeExportedFiles(projectPath: string, files: ExportedFiles): void {
-	writeJson(resolveWritePath(projectPath, FILE), { ...files, audioReader: digestOfAudioReader() });
+	writeJson(resolveWritePath(projectPath, FILE), { ...files, audioReader: digestOfAudio(files.copies) });
 }
 
 /** From now on, the copies of the export at work belong to the project, and the set that it made of them. */
@@ -124,8 +124,9 @@ function noteExportedFiles(projectPath: string, files: Partial<ExportedFiles>): 
 	}
 }
 
-function digestOfAudioReader(): string {
-	return `${sha256File(workerScript("stemCopy"))} ${digestOfEngine()}`;
+/** What another version has read is read anew, and so is a damaged record: an export relies on every value in it. */
+function digestOfAudio(copies: readonly unknown[]): string {
+	return [sha256File(workerScript("stemCopy")), digestOfEngine(), sha256(JSON.stringify(copies))].join(" ");
 }
 
 function isKeptCopy(value: unknown): value is KeptCopy {

@@ -185,6 +185,18 @@ test("a stem that is cut off is still named when another version of the program 
 	expect(placeBass()).toMatchObject({ path, audio: { warnings } });
 });
 
+test("a copy is read anew when the record of its audio is damaged", () => {
+	const drums = stem("Drums.wav");
+	const placeDrums = () => place(drums).copies.get(drums.id) ?? expect.fail("no copy");
+	const { path, audio } = placeDrums();
+	const record = resolveWritePath(projectPath, "exported-files.json");
+	writeFileSync(
+		record,
+		readFileSync(record, "utf8").replace(/"durationSeconds": ?[\d.]+/, '"durationSeconds": "long"'),
+	);
+	expect(placeDrums()).toMatchObject({ path, audio: { durationSeconds: audio.durationSeconds } });
+});
+
 test("a copy that somebody made longer is read anew once, and plays until its source is back", () => {
 	mkdirSync(join(root, "Drive"));
 	const drums = stem("Drive/Drums.wav");
