@@ -370,6 +370,18 @@ test.each([
 		],
 	],
 	[
+		"playbacks whose titles end like a stem, a version or a tempo",
+		`White Room Playback 200, Henry V Playback 210, Route 66 Playback 187, Home Playback 180,
+		Up Tempo 120 BPM 220`,
+		[
+			"Henry V: Henry V Playback",
+			"Home: Home Playback",
+			"Route 66: Route 66 Playback",
+			"Up Tempo: Up Tempo 120 BPM",
+			"White Room: White Room Playback",
+		],
+	],
+	[
 		"playbacks that only their numbers tell apart",
 		"Playback 1 200, Playback 2 180, Playback 3 231",
 		["Playback 1: Playback 1", "Playback 2: Playback 2", "Playback 3: Playback 3"],

@@ -82,7 +82,9 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	{
 		kind: "tempo",
 		pattern: new RegExp(
-			apart(`(?:(?:${TEMPO}-)?${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}|@\\s*${TEMPO})`),
+			apart(
+				`(?:(?:${TEMPO}-)?${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}(?![\\s_-]*bpm)|@\\s*${TEMPO})`,
+			),
 			"giu",
 		),
 	},

@@ -242,8 +242,12 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	const isUsual = label.isNamed && uses > (isBehind && !label.isTechnical ? 2 : 1);
 	if (isNumber || place.isParted || isUsual) return place;
 	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
+	// Beside "Home Playback", "White Room Playback" is no playback of "White".
+	const isTitleCut =
+		rest.at(-1)?.key !== "mix" && rest.some((_, at) => at > 0 && (ends.get(keyOf(rest.slice(at))) ?? 0) > 1);
 	// "Home Playback" is a song alone, too, but "Party Mix" is a title.
-	const isFinished = !isBehind && isInstrument(label) && label.kind === "whole" && keyOf(rest) !== "mix";
+	const isFinished =
+		!isBehind && !isTitleCut && isInstrument(label) && label.kind === "whole" && keyOf(rest) !== "mix";
 	if (others.some((word) => word.opensPart)) place.doubt += DOUBTS.misfit;
 	else if (!isFinished) place.doubt += DOUBTS.noDash;
 	return place;
