@@ -1,5 +1,5 @@
 import type { FolderEntry } from "../../import/fileRecords.ts";
-import type { ImportResult } from "../../import/importPipeline.ts";
+import type { ImportedStem, ImportResult } from "../../import/importPipeline.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
@@ -11,6 +11,9 @@ const KINDS = new Map<string, TextKey>([
 	["Click", "import.click"],
 	["LTC", "import.timecode"],
 ]);
+
+/** In a sentence; the list below it holds all. */
+const MOST_NAMED = 3;
 
 export function isArchive(path: string): boolean {
 	return /\.zip$/i.test(path);
@@ -47,7 +50,8 @@ export function describeSilentFiles(
 	{ broken, lost, packed }: FilesNotTaken,
 ): SilentFiles {
 	const { technical: leftOut, buildable } = partitionStems(stems);
-	const kinds = new Set(leftOut.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")));
+	const alone = leftOut.filter(({ songArrangementType }) => songArrangementType === "technical_only");
+	const ofSongs = leftOut.filter((stem) => !alone.includes(stem));
 	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);
 	const silent = [
@@ -57,9 +61,14 @@ export function describeSilentFiles(
 		})),
 		{ files: lost, reason: t("import.notUnpacked", { n: lost.length }) },
 		{ files: packed, reason: t("import.packed") },
+		// A song may be called "Klick".
 		{
-			files: leftOut.map(({ filePath }) => filePath),
-			reason: t("import.leftOut", { kinds: [...kinds].join(", ") }),
+			files: alone.map(({ filePath }) => filePath),
+			reason: t("import.withoutSong", { kinds: kindsOf(alone), names: nameSome(alone) }),
+		},
+		{
+			files: ofSongs.map(({ filePath }) => filePath),
+			reason: t("import.leftOut", { kinds: kindsOf(ofSongs) }),
 		},
 		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
 		{ files: muted.map(({ path }) => path), reason: t("import.muted") },
@@ -74,4 +83,15 @@ export function describeSilentFiles(
 		message: reasons.map(({ reason }) => reason).join(" "),
 		files: reasons.flatMap(({ files }) => files),
 	};
+}
+
+function kindsOf(stems: readonly ImportedStem[]): string {
+	return [...new Set(stems.map(({ detectedRole }) => t(KINDS.get(detectedRole) ?? "import.cues")))].join(
+		", ",
+	);
+}
+
+function nameSome(stems: readonly ImportedStem[]): string {
+	const names = stems.map(({ originalFileName }) => originalFileName);
+	return [...names.slice(0, MOST_NAMED), ...(names.length > MOST_NAMED ? ["…"] : [])].join(", ");
 }

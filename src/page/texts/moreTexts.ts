@@ -57,6 +57,8 @@ export const MORE_TEXTS = {
 		"import.notUnpacked": "Files of the archive that could not be unpacked: {n}.",
 		"import.packed":
 			"ZIP archives in folders and in other archives stay packed. Unpack them, or drop the archives themselves on the setlist.",
+		"import.withoutSong":
+			"Left out as {kinds} without a song: {names}. If one of them is a song itself, rename its file and import it again.",
 		"import.leftOut": "Left out, since the set gets its own: {kinds}.",
 		"import.click": "click",
 		"import.cues": "cues",
@@ -211,6 +213,8 @@ export const MORE_TEXTS = {
 		"import.notUnpacked": "Dateien des Archivs, die sich nicht entpacken ließen: {n}.",
 		"import.packed":
 			"ZIP-Archive in Ordnern und in anderen Archiven bleiben gepackt. Sie entpacken oder die Archive selbst auf die Setlist ziehen.",
+		"import.withoutSong":
+			"Weggelassen als {kinds} ohne Song: {names}. Ist eine davon selbst ein Song, die Datei umbenennen und noch einmal importieren.",
 		"import.leftOut": "Weggelassen, weil das Set eigene bekommt: {kinds}.",
 		"import.click": "Click",
 		"import.cues": "Ansagen",
