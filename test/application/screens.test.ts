@@ -48,6 +48,33 @@ test("no screen shuts out somebody who listens to it or sees little", async (con
 	expect(barriers).toEqual([]);
 });
 
+test("every control can be reached in the smallest window, enlarged by half", async (context) => {
+	const home = createMusiciansHome(context);
+	const project = saveProject(home);
+	const { page, press, chooseFolder, openSong } = await openGigLoom(context, home, "de");
+	await page.setViewportSize({ width: 733, height: 467 });
+	/** Up and down, everything scrolls. */
+	const countBeyond = (place: string) =>
+		page.locator(place).evaluate((element) => {
+			const { left, right } = element.getBoundingClientRect();
+			const controls = [...element.querySelectorAll("button, input, select")];
+			const places = controls.map((control) => control.getBoundingClientRect());
+			return places.filter((place) => place.left < left || place.right > right).length;
+		});
+
+	await press("btn.openProject");
+	const open = await page.locator(".chooser footer .primary").boundingBox();
+	expect((open?.y ?? 0) + (open?.height ?? 0)).toBeLessThan(467);
+	await chooseFolder(project);
+	const beyond = [await countBeyond(".pane")];
+	await openSong("Feuer", "tab.bpm");
+	for (const tab of await page.locator(".head").getByRole("tab").all()) {
+		await tab.click();
+		beyond.push(await countBeyond(".pane"));
+	}
+	expect(beyond).toEqual(beyond.map(() => 0));
+});
+
 test.for([1100, 1900])(
 	"no notice is so long that it covers a button of what opens beside it, also when it came in a window of %i",
 	async (width, context) => {
