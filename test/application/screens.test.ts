@@ -84,6 +84,7 @@ test.for([1100, 1900])(
 		await page.setViewportSize({ width, height: 700 });
 		await gigLoom.press("btn.openProject");
 		await gigLoom.chooseFolder(project);
+		await page.getByRole("button", { name: "Feuer", exact: true }).waitFor();
 		record(join(home, "Stems"), 120, { Click: click, "Full Mix": rockBeat });
 		for (const name of ["Packed.zip", "../Torn.zip"]) writeFileSync(join(home, "Stems", name), "PK");
 		await dropOnSetlist(page, [join(home, "Stems"), join(home, "Torn.zip")]);
