@@ -14,6 +14,16 @@ test("taps give the tempo of their series, which a pause ends", () => {
 	expect(tempos).toEqual([90, 120, 120, 120, 300]);
 });
 
+test("each song has its own taps, however soon they follow", () => {
+	update({ songs: ["song", "next"].map((id) => createSetlistSong({ id, bpm: 98 })) });
+	for (const time of [20_000, 20_500, 21_000]) tapTempo(time);
+	update({ activeSongId: "next" });
+	tapTempo(22_000);
+	expect(activeSong()?.bpm).toBe(98);
+	tapTempo(22_600);
+	expect(activeSong()?.bpm).toBe(100);
+});
+
 test("taps on the two beats of six eighths give the quarters that the set counts", () => {
 	const song = createSetlistSong({ id: "song", timeSignature: "6/8" });
 	update({ songs: [song], activeSongId: "song" });

@@ -122,15 +122,18 @@ export function otherTempos(
 	return tempos.filter((tempo) => tempo >= 20 && tempo <= 300 && isOther(tempo)).slice(0, 3);
 }
 
-/** When the last taps were, in milliseconds. A pause begins a new series. */
+/** When the last taps were, in milliseconds. A pause begins a new series, and so does another song. */
 let taps: number[] = [];
+let tappedSong: SetlistSong | null = null;
 const LONGEST_PAUSE_MS = 3000;
 
 export function tapTempo(nowMs: number): void {
+	const song = activeSong();
+	if (song !== tappedSong) taps = [];
+	tappedSong = song;
 	taps = [...taps.filter((time) => nowMs - time < LONGEST_PAUSE_MS), nowMs];
 	const [first = nowMs] = taps;
 	const meanMs = (nowMs - first) / (taps.length - 1);
-	const song = activeSong();
 	if (!song || !(meanMs > 0)) return;
 	// Whoever taps along with six eighths taps the two beats that one feels.
 	const tapped = { bpm: 60_000 / meanMs, meter: "4/4" };
