@@ -84,9 +84,14 @@ test.each([
 		["Home: Bass Home, Vox Home", "Still Counting Stars: Still Counting Stars"],
 	],
 	[
-		"the sides of finished songs",
-		"Home LEFT 200, Home RIGHT 200, Sky LEFT 180, Sky RIGHT 180",
-		["Home: Home LEFT, Home RIGHT", "Sky: Sky LEFT, Sky RIGHT"],
+		"the sides of finished songs, and titles that speak of sides",
+		"Home LEFT 200, Home RIGHT 200, Sky LEFT 180, Sky RIGHT 180, All Right 190, 07 - Right Now 210",
+		[
+			"Right Now: 07 - Right Now",
+			"All Right: All Right",
+			"Home: Home LEFT, Home RIGHT",
+			"Sky: Sky LEFT, Sky RIGHT",
+		],
 	],
 	[
 		"stems with unusual names",
@@ -197,6 +202,14 @@ test.each([
 			"Sky: Sky with click and cues",
 			"Volare: Volare con metrónomo",
 			"Westerland: Westerland mit Klick",
+		],
+	],
+	[
+		"songs and stems that all speak of a click or a cue, and nothing without it",
+		`Home mit Klick (Instrumental) 200, Katastrophe mit Ansage - Drums 180, Katastrophe mit Ansage - Bass 180`,
+		[
+			"Home: Home mit Klick (Instrumental)",
+			"Katastrophe: Katastrophe mit Ansage - Bass, Katastrophe mit Ansage - Drums",
 		],
 	],
 	[

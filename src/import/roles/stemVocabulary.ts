@@ -136,8 +136,7 @@ export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
 
 const ARTICLES = new Set(
 	wordList(
-		`the, an, my, your, his, her, our, their, this, that, der, die, das, den, dem, ein, eine, einen, mein, meine,
-		dein, deine, unser, unsere, el, la, los, las, un, una, le, les, une, mon, ma, il, lo, gli, os, de, het`,
+		"the, my, your, our, der, die, das, ein, eine, mein, meine, dein, deine, el, la, las, le, les, il, lo",
 	),
 );
 

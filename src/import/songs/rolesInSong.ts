@@ -72,8 +72,7 @@ export function settleRoles(stems: readonly NamedStem[], title: string): void {
 function leaveOutClicks(stems: readonly NamedStem[]): void {
 	const { role, technicalRole, stemCategory, confidenceReason } = classifyStemRole("Click");
 	const music = stems.filter((stem) => stem.stemCategory !== "technical");
-	const isSong = ({ detectedRole, confidence }: StemModel) => isWholeSong({ role: detectedRole, confidence });
-	const isOnlyMusic = music.every((stem) => stem.holdsClick && isSong(stem));
+	const isOnlyMusic = music.every(({ holdsClick }) => holdsClick);
 	for (const stem of isOnlyMusic ? [] : music.filter(({ holdsClick }) => holdsClick)) {
 		stem.detectedRole = stem.assignedStemSlot = role;
 		Object.assign(stem, { technicalRole, stemCategory, confidenceReason, itemKind: "technical_stem" });

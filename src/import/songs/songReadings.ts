@@ -218,8 +218,12 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	const rest = [...words.slice(start, from), ...words.slice(to)];
 	const label = labelOfWords(rest);
 	const place = { stem, start, from, to, key, label, isParted: true, isCounted: false, oddity: 0, doubt: 0 };
-	// "Home.L" and "Home.R" are the song "Home".
-	if (["", ...CHANNEL_SIDES].includes(keyOf(rest))) return place;
+	const isBehind = from > start;
+	const isParted = words[isBehind ? from : to]?.opensPart ?? true;
+	const side = keyOf(rest);
+	// "Home.L" and "Home.R" are the song "Home", but "Right Now" and "All Right" are no sides.
+	if (["", ...CHANNEL_SIDES].includes(side))
+		return side.length < 2 || isParted ? place : { ...place, doubt: DOUBTS.noDash };
 
 	// "Home Growl" and "Sky Growl"
 	const uses = key === "" ? 0 : (ends.get(keyOf(rest)) ?? 0);
@@ -231,10 +235,9 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	if (key === "" || isTitleOf(key, title)) return place;
 
 	const isNumber = from < stem.start;
-	const isBehind = from > start;
 	// Where all names end in "Choir", it is no part of any title.
 	const isEverywhere = label.isNamed && !isBehind && uses > 2 && uses >= names.size;
-	place.isParted = isEverywhere || (words[isBehind ? from : to]?.opensPart ?? true);
+	place.isParted = isEverywhere || isParted;
 	place.isCounted = isBehind && to < words.length;
 	if (isNumber || isBehind) place.doubt += DOUBTS.titleElsewhere;
 	// "Bass Mambo No 5"
@@ -333,7 +336,7 @@ function doubtTitle({ stem, from, to, key }: Place, files: number, folder: Folde
 		.filter((at) => !words.slice(0, at).every(isArticle))
 		.map((at) => labelOfWords(words.slice(at)));
 	if (files === 1 && ends.some((end) => leadsMusic(end, stem, folder))) return doubt + DOUBTS.song;
-	if (words.every(isArticle)) return doubt + files * DOUBTS.misfit;
+	if (words.every(isArticle)) return doubt + DOUBTS.song;
 	if (kindsOfWords(words).includes("title") || words.some(({ key }) => SECTION_WORDS.has(key))) return doubt;
 	// "Strings (Playback)" is no stem of "Playback", when others have a playback, too.
 	return doubt + ((folder.ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
