@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { dirname } from "node:path";
 import type { ManualVerify } from "../core/project/projectModel.ts";
-import { createOpenSets, type OpenSets } from "../live-set/openSets.ts";
+import { createOpenSets, type OpenSets, type SetText } from "../live-set/openSets.ts";
 import type { AutomationPlan } from "./automation/automationPlan.ts";
 import { finishStage } from "./compileOutcome.ts";
 import { type CompileFailure, type CompileReport, createCompileReport } from "./compileReport.ts";
@@ -26,6 +26,8 @@ export interface CompileRequest extends GivenPlans {
 	referenceAlsPath?: string | null;
 	/** The set that the stage works on and writes. */
 	projectAlsPath?: string | null;
+	/** Its contents, where a stage must not begin anew from the reference set when the file is gone. */
+	set?: SetText;
 	/** Only compared with the result. */
 	defaultAlsPath?: string | null;
 	/** Used instead of the one that the automation stage would make. */
@@ -73,7 +75,7 @@ export function compileReferenceSession(request: CompileRequest): ReferenceCompi
 	const fill = FILLING_STAGES.get(stage);
 	const result = fill
 		? fillSet(fill, stage, request, {
-				set: existsSync(projectAlsPath) ? sets.read(projectAlsPath) : reference,
+				set: request.set ?? (existsSync(projectAlsPath) ? sets.read(projectAlsPath) : reference),
 				reference,
 				projectPath,
 			})

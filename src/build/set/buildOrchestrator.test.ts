@@ -210,6 +210,15 @@ test.each([
 	expect(readdirSync(projectPath)).not.toContain(".export.als");
 });
 
+test("a project that is renamed meanwhile gets no second folder, with a set without stems", () => {
+	projectPath = join(projectPath, "Tour");
+	const onProgress = ({ stage }: ExportProgressEvent) => {
+		if (stage === "midi_clips") renameSync(projectPath, `${projectPath} 2027`);
+	};
+	expect(() => build({ onProgress })).toThrow("ENOENT");
+	expect(existsSync(projectPath)).toBe(false);
+});
+
 test.each([
 	["8 LTC TIMECODE", "8 LTC TIMECODE", tell("timecode_without_track")],
 	["Drums 1", "Volume>", tell("faders_missing", { lane: "Drums 1" })],

@@ -61,6 +61,7 @@ export function compileStage(stage: string, build: StagedBuild): ReferenceCompil
 		show: build.show,
 		referenceAlsPath: build.referenceAlsPath,
 		projectAlsPath: build.workingAlsPath,
+		set: build.sets.read(build.workingAlsPath),
 		defaultAlsPath: build.defaultAlsPath,
 		manualVerify,
 		options: {
