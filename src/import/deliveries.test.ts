@@ -364,8 +364,14 @@ test.each([
 	[
 		"the same with clicks of their own, and a click that misspells its song",
 		`Still Counting 214, Still Counting Click 214, The Click/The Click 201, Paper Planes 190, Paper Plains Click 190,
-		Home Click 180`,
-		["Paper Planes: Paper Planes", "Still Counting: Still Counting", "The Click: The Click/The Click"],
+		Home 180, Home Click 180, Guide Me Home 233, Guide Me Home Click 233`,
+		[
+			"Guide Me Home: Guide Me Home",
+			"Home: Home",
+			"Paper Planes: Paper Planes",
+			"Still Counting: Still Counting",
+			"The Click: The Click/The Click",
+		],
 	],
 	[
 		"a numbered song that is called like a click",

@@ -231,7 +231,7 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	const joining = rest.filter(({ key }) => WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key));
 	const oddWords = label.oddWords - (rest[0]?.opensPart ? joining.length : 0);
 	const oddity = oddWords * DOUBTS.oddWord + (label.isNamed ? 0 : DOUBTS.noInstrument);
-	place.oddity = uses > 1 ? oddity / 2 : oddity;
+	place.oddity = uses > 1 && !label.isTechnical ? oddity / 2 : oddity;
 	if (key === "" || isTitleOf(key, title)) return place;
 
 	const isNumber = from < stem.start;
