@@ -122,6 +122,11 @@ test.each([
 		],
 	],
 	[
+		"recordings that are called by their dates, and a tempo alone",
+		"2026-11-03 200, 2026-11-10 187, 120 BPM 240, Home 180",
+		["120 BPM: 120 BPM", "2026 11 03: 2026-11-03", "2026 11 10: 2026-11-10", "Home: Home"],
+	],
+	[
 		"pieces that were cut to one length",
 		"Jingle 1 5, Jingle 2 5, Jingle 3 5, Kids/Bee 120, Kids/Ladybird 120, Tango 150",
 		[

@@ -61,6 +61,7 @@ export function detectSongs(
 			song: null,
 		};
 	});
+	titleByFacts(named);
 	shortenFolderTitles(named);
 	const stems = findSongs(named);
 	findMusicAmongTechnical(stems);
@@ -78,6 +79,18 @@ export function detectSongs(
 		const info = describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
 		return { ...info, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
 	});
+}
+
+/** "2026-11-03" and "120 BPM" have no other titles. But "Mit Klick" is a version, and what is equally long are stems. */
+function titleByFacts(stems: readonly Stem[]): void {
+	for (const inFolder of groupBy(stems, ({ folder }) => folder.path).values()) {
+		if (inFolder.length === 1 || areEquallyLong(inFolder)) continue;
+		for (const stem of inFolder.filter(({ name }) => name.words.length === 0 && !holdsClick(name))) {
+			const text = stem.name.facts.map((fact) => fact.text).join(" ");
+			const word = { key: normalizeText(text), start: 0, end: text.length, opensPart: false };
+			stem.name = { ...stem.name, text, words: text ? [word] : [] };
+		}
+	}
 }
 
 /**
