@@ -97,6 +97,8 @@ test("what the tabs of a song say is what happens on stage", async (context) => 
 	expect(onStage.clicks.slice(0, 3)).toEqual(["12 Brix Click up", "12.5 click 8th", "13 Brix Click down"]);
 
 	await openTab("tab.stems");
+	// Where a song was delivered twice, only the folders tell which is which.
+	await page.getByTitle(join(home, "Stems", "Keys.wav")).waitFor();
 	const roleOfKeys = page.getByLabel(`${texts["stems.role"]}: Keys.wav`);
 	await roleOfKeys.selectOption("Bass");
 

@@ -61,11 +61,11 @@ function stemList(song: SetlistSong): TemplateResult {
 }
 
 function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
-	const { id, fileName, role } = stem;
+	const { id, fileName, path, role } = stem;
 	return html`
 		<div class="row slim">
 			${icon("wave", { tone: stemColor(role) })}
-			<b class="what cut" title=${fileName}>${fileName}</b>
+			<b class="what cut" title=${path || fileName}>${fileName}</b>
 			<span class="note">${lengthOf(stem)} · ${isCovered ? t("stems.covered") : formatFacts(stem)}</span>
 			${picker({
 				options: roleOptions(role),
