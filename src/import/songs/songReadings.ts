@@ -67,6 +67,8 @@ interface Folder {
 	names: ReadonlySet<string>;
 	/** Files of one length have the same number here. */
 	lengths: ReadonlyMap<Stem, number>;
+	/** Those that are as long as another. */
+	equallyLong: ReadonlySet<Stem>;
 	/** "01 Kick" and "02 Kick" are songs where each number comes with several files. */
 	numbersCountSongs: boolean;
 	/** "01 Home" and "02 Metronome" */
@@ -77,7 +79,7 @@ interface Folder {
 	sharedNames: ReadonlySet<string>;
 	/** Whether most folders hold instruments. */
 	isAmongStems: boolean;
-	/** Whether it brings clicks, guides or timecode. */
+	/** Whether it brings clicks, guides or timecode: as long as their music, or nothing else. */
 	holdsReferences: boolean;
 }
 
@@ -89,16 +91,17 @@ export function readFolder(
 ): Reading {
 	const numbered = stems.filter((stem) => stem.start === 1);
 	const numbers = new Set(numbered.map(numberOf)).size;
+	const lengths = groupByLength(stems);
+	const equallyLong = new Set(lengths.filter((group) => group.length > 1).flat());
 	const folder: Folder = {
 		stems,
 		title: stems[0]?.folder.title?.words ?? [],
 		names: new Set(stems.map(nameKey)),
-		lengths: new Map(
-			groupByLength(stems).flatMap((group, index) => group.map((stem) => [stem, index] as const)),
-		),
+		lengths: new Map(lengths.flatMap((group, index) => group.map((stem) => [stem, index] as const))),
+		equallyLong,
 		numbersCountSongs: numbers * 2 <= numbered.length,
 		numbersAreOrder: numbers === stems.length && stems.filter(isWhole).length * 2 >= stems.length,
-		holdsReferences: holdReferences(stems, holdsSongFolders),
+		holdsReferences: [...equallyLong].some(isTechnical) || (stems.every(isTechnical) && !holdsSongFolders),
 		...names,
 	};
 	const titles = stems.flatMap((stem) => placesIn(stem, folder));
@@ -346,7 +349,7 @@ function doubtTitle({ stem, from, to, key }: Place, files: number, folder: Folde
 function isReference({ stem, label }: Place, folder: Folder): boolean {
 	if (!label.isTechnical || nameKey(stem) === keyOf(folder.title)) return false;
 	const isSong = folder.numbersAreOrder && isInstrument(label) && label.kind !== "LTC";
-	return !isSong || isAsLongAsOthers(stem, folder);
+	return !isSong || folder.equallyLong.has(stem);
 }
 
 /** Whether one of two clicks leads the other: "The Click" and "The Click Click". */
@@ -362,21 +365,11 @@ function isAmongThemLed(places: readonly Place[]): boolean {
 /** "Home Click" does, but "Still Counting" is a song, and so is "It Clicks" where no other has a click. */
 function leadsMusic(label: Label, stem: Stem, folder: Folder): boolean {
 	const isUsual = label.kind === "Click" && folder.holdsReferences;
-	return label.isTechnical && isInstrument(label) && (isUsual || isAsLongAsOthers(stem, folder));
-}
-
-function isAsLongAsOthers(stem: Stem, { lengths }: Folder): boolean {
-	return [...lengths].some(([other, length]) => other !== stem && length === lengths.get(stem));
+	return label.isTechnical && isInstrument(label) && (isUsual || folder.equallyLong.has(stem));
 }
 
 function sumOf(places: readonly Place[]): number {
 	return places.reduce((sum, { doubt }) => sum + doubt, 0);
-}
-
-/** Whether a folder brings clicks, guides or timecode, which are as long as their music, or nothing else. */
-function holdReferences(stems: readonly Stem[], holdsSongFolders: boolean): boolean {
-	const isLed = (alike: readonly Stem[]) => alike.length > 1 && alike.some(isTechnical);
-	return (stems.every(isTechnical) && !holdsSongFolders) || groupByLength(stems).some(isLed);
 }
 
 /** Among the names of an import. */
