@@ -46,7 +46,10 @@ test("the menu leads to the songs and leaves texts alone", async (context) => {
 	await expect.poll(() => tempo.inputValue()).toBe("");
 	await choose("Bearbeiten", "Einfügen");
 	await expect.poll(() => tempo.inputValue()).toBe("120 ");
-	await choose("Setlist", "Song löschen");
+	const keys = ["F10", "ArrowRight", "ArrowRight", "ArrowRight", "s", "s"];
+	for (const key of keys) await page.keyboard.press(key);
+	await page.getByText("Setlist: Song löschen").waitFor();
+	await page.keyboard.press("Enter");
 	await page.getByRole("alertdialog").getByText("Song entfernen", { exact: true }).click();
 	await expect.poll(() => songs.allInnerTexts()).toEqual(["Eis", "Wind"]);
 });

@@ -12,6 +12,9 @@ export function createMenuBar(tellChoice: (choice: MenuPlace & { byKey: boolean 
 	const bar = document.createElement("nav");
 	bar.className = "menubar";
 	bar.role = "menubar";
+	/** Tells a screen reader what the arrow keys lead to, which goes by the focus elsewhere. */
+	const spoken = document.createElement("output");
+	spoken.style.cssText = "position: fixed; clip-path: inset(50%)";
 	let menus: ShownMenu[] = [];
 	/** Minus one: closed. */
 	let openMenu = -1;
@@ -32,7 +35,7 @@ export function createMenuBar(tellChoice: (choice: MenuPlace & { byKey: boolean 
 
 	function show(given: ShownMenu[]): void {
 		menus = given;
-		if (!bar.isConnected) document.body.append(bar);
+		if (!bar.isConnected) document.body.append(bar, spoken);
 		draw();
 	}
 
@@ -94,6 +97,8 @@ export function createMenuBar(tellChoice: (choice: MenuPlace & { byKey: boolean 
 
 	function draw(): void {
 		render(menus.map(menuTitle), bar);
+		const { label, entries } = menus[openMenu] ?? {};
+		spoken.value = [label, entries?.[current]?.label].filter(Boolean).join(": ");
 	}
 
 	function menuTitle({ label, entries }: ShownMenu, menu: number): TemplateResult {
@@ -123,7 +128,7 @@ export function createMenuBar(tellChoice: (choice: MenuPlace & { byKey: boolean 
 				tabindex="-1"
 				aria-checked=${isTicked ?? nothing}
 				aria-current=${place === current}
-				@mouseenter=${() => open(openMenu, place)}
+				@mousemove=${() => open(openMenu, place)}
 				@mouseleave=${() => open(openMenu)}
 				@mouseup=${() => choose(place)}
 			>
