@@ -81,12 +81,17 @@ test("a song that holds a click is taken in, and named, since the audience hears
 	);
 });
 
-test("a damaged file in an archive is named, and costs no other its place", async () => {
-	const damaged = { originalZipPath: "Home/Bass.wav" };
-	const answer = { ok: false, audioFilePaths: ["/Home/Kick.wav"], report: { errors: [damaged] } };
-	gigLoom.importZip = vi.fn().mockResolvedValue(answer);
+test("a damaged file in an archive is named, keeps its place in the song, and costs no other its own", async () => {
+	gigLoom.importZip = vi.fn().mockResolvedValue({
+		ok: false,
+		extractRoot: "/Tour",
+		audioFilePaths: ["/Tour/Home/Kick.wav"],
+		report: { errors: [{ originalZipPath: "Home/Bass.wav" }] },
+	});
 	await drop("/Home.zip");
-	expect(state.songs).toHaveLength(1);
+	expect(state.songs).toMatchObject([
+		{ name: "Home", stems: [{ path: "/Tour/Home/Bass.wav" }, { path: "/Tour/Home/Kick.wav" }] },
+	]);
 	expect(showNotice).toHaveBeenCalledWith(
 		"info",
 		"Not everything plays",

@@ -84,7 +84,11 @@ async function unpack(zipPath: string, { archives, broken, lost, packed }: Unpac
 	const taken = (report?.extractedFiles ?? []).flatMap(({ originalZipPath }) => originalZipPath ?? []);
 	packed.push(...taken.filter(isArchive));
 	if (extractRoot) archives.push({ zipPath, extractRoot });
-	return filePathsToImportEntries(audioFilePaths);
+	// The next notice takes the place of this one, but a stem without its file is named up to the export.
+	const lostStems = (report?.errors ?? []).flatMap(({ originalZipPath: name }) =>
+		name && isAudioFile(name) ? `${extractRoot}/${name}` : [],
+	);
+	return filePathsToImportEntries([...audioFilePaths, ...lostStems]);
 }
 
 async function listFolder(folderPath: string): Promise<FolderEntry[]> {
