@@ -204,7 +204,7 @@ export const lightshowRequests = {
 
 export const cuePointsRequests = {
 	pickOutputDir: request<void, OutputDirResult>("gigloom:cuepoints-pick-output-dir"),
-	exportBundle: request<CuePointsExportPayload & OfProject, CuePointsExportResult | DeskExportRefusal>(
+	exportBundle: request<CuePointsExportPayload & OfProject, CuesBesideSet | DeskExportRefusal>(
 		"gigloom:cuepoints-export-bundle",
 	),
 };
@@ -556,6 +556,11 @@ export type RevealFileResult =
 
 export type OutputDirResult =
 	{ ok: true; canceled: boolean; path: string | null } | { ok: false; error: "pick_failed"; message: string };
+
+export interface CuesBesideSet extends CuePointsExportResult {
+	/** Of the timecode that the last set with any sends. It can come from a computer with other settings. */
+	setFrameRate?: number;
+}
 
 /** Nothing was written. */
 export interface DeskExportRefusal {

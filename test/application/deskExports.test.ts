@@ -1,6 +1,8 @@
 import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { resolveWritePath } from "../../src/core/project/projectLayout.ts";
+import { writeJson } from "../../src/import/projectFs.ts";
 import { chord, rockBeat } from "../makeAudio.ts";
 import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
 import { dropOnSetlist } from "./startApplication.ts";
@@ -16,7 +18,7 @@ test("a lighting operator gets the songs, and hears which one is missing", async
 		await page.getByRole("menuitem", { name: "Datei" }).click();
 		await page.getByRole("menuitem", { name: entry }).click();
 	};
-	await gigLoom.createProject("Tour");
+	const project = await gigLoom.createProject("Tour");
 	await chooseInMenu("Lightshow exportieren…");
 	await page.getByText(texts["cue.export.noSongs"]).waitFor();
 	await dropOnSetlist(page, [stems]);
@@ -40,11 +42,15 @@ test("a lighting operator gets the songs, and hears which one is missing", async
 	rmSync(join(stems, "Wind/Bass.wav"));
 	// There is no file manager.
 	writeFileSync(join(home, "bin/xdg-open"), "#!/bin/sh\nexit 3\n");
+	writeJson(resolveWritePath(project, "exported-files.json"), { ltcFps: 25 });
 	await chooseInMenu("CuePoints exportieren…");
 	await gigLoom.chooseFolder(home);
-	const exported = `2 Song(s) exportiert nach ${home}/CuePoints. Ohne Audio: Feuer. Unvollständig: Wind.`;
+	const exported = `2 Song(s) exportiert nach ${home}/CuePoints.`;
+	await page
+		.getByText(`${exported} Das Set sendet Timecode mit 25 fps, diese Cues sind aber für 30`)
+		.waitFor();
 	const empty = "Ohne Cues, weil sie noch keine Sektionen haben: Eis, Wind.";
-	await page.getByText(`${exported} ${empty}`).waitFor();
+	await page.getByText(`Ohne Audio: Feuer. Unvollständig: Wind. ${empty}`).waitFor();
 	await gigLoom.press("err.banner.details");
 	await page.getByText(/^Feuer: Quelldatei nicht lesbar: .*\nWind: Quelldatei fehlt: Bass\.wav$/).waitFor();
 	expect(readdirSync(join(home, "CuePoints/Songs"))).toEqual(["Eis_01-00-00-00.wav", "Wind_03-00-00-00.wav"]);

@@ -1,3 +1,4 @@
+import { readExportedFiles } from "../../build/project/exportedFiles.ts";
 import { findStemPaths } from "../../build/project/keptCopies.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { tell, wordMessage } from "../../core/messages.ts";
@@ -44,9 +45,10 @@ export function registerCuePointsIpc(desktop: RequestDesktop): void {
 		const prepared = prepareCuePointsExportPayload(raw, loadSettings().ltcFps);
 		if (!prepared.ok) return refuse("invalid_payload", prepared.error);
 		const { project, outputDir, options } = prepared.payload;
-		return exportAlone("cuepoints", project.songs.length, outputDir, page, async (onSong) =>
-			runCuePointsExportFlow(await findAudio(project, raw), outputDir, options, onSong),
-		);
+		return exportAlone("cuepoints", project.songs.length, outputDir, page, async (onSong) => ({
+			...(await runCuePointsExportFlow(await findAudio(project, raw), outputDir, options, onSong)),
+			setFrameRate: raw.projectPath ? readExportedFiles(raw.projectPath).ltcFps : undefined,
+		}));
 	});
 }
 

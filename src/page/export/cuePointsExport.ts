@@ -1,6 +1,7 @@
 import { errorMessage } from "../../core/errorMessage.ts";
-import type { CuePointsExportResult, CuePointsSongResult } from "../../exports/cuePoints/cuePointsRecords.ts";
+import type { CuePointsSongResult } from "../../exports/cuePoints/cuePointsRecords.ts";
 import type { CuePointsExportPayload } from "../../exports/exportPayloads.ts";
+import type { CuesBesideSet } from "../../main/bridge.ts";
 import { buildDeskProject, type DeskProject } from "../../planning/setlist/deskProject.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { gigLoom } from "../bridge.ts";
@@ -47,7 +48,7 @@ export async function openCuePointsExport(): Promise<void> {
 }
 
 async function tellOfSongs(
-	answer: CuePointsExportResult,
+	answer: CuesBesideSet,
 	{ project, outputDir }: CuePointsExportPayload,
 ): Promise<void> {
 	const { exported, isWhole, notes, detail } = describeBundle(answer, project);
@@ -63,8 +64,13 @@ async function tellOfSongs(
 }
 
 /** The bundle counts as much as it has audio: cues alone give the operator no track. */
-function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs: planned }: DeskProject) {
+function describeBundle(
+	{ cuepoints, lightshow, setFrameRate }: CuesBesideSet,
+	{ songs: planned }: DeskProject,
+) {
 	const songs = cuepoints?.songs ?? [];
+	const fps = cuepoints?.options.frameRate ?? 0;
+	const isAtOtherRate = setFrameRate !== undefined && setFrameRate !== fps;
 	const mixOf = ({ slotIndex }: CuePointsSongResult) => lightshow?.songResults[slotIndex];
 	const faultsOf = (song: CuePointsSongResult) => {
 		const mix = mixOf(song);
@@ -82,6 +88,7 @@ function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs
 	// A speech between two songs has no audio, and needs none.
 	const lacksNothing = silent.every((song) => mixOf(song)?.status === "skipped");
 	const notes = [
+		isAtOtherRate && t("cue.export.rate", { fps, setFps: setFrameRate }),
 		silent.length > 0 && t("cue.export.silent", { songs: namesOf(silent) }),
 		incomplete.length > 0 && t("cue.export.incomplete", { songs: namesOf(incomplete) }),
 		cut.length > 0 && t("cue.export.cut", { songs: namesOf(cut) }),
@@ -91,7 +98,11 @@ function describeBundle({ cuepoints, lightshow }: CuePointsExportResult, { songs
 	const reasons = [...silent, ...incomplete].map((song) => `${song.songName}: ${faultsOf(song)}`);
 	return {
 		exported,
-		isWhole: exported > 0 && lacksNothing && [incomplete, cut, empty].every(({ length }) => length === 0),
+		isWhole:
+			exported > 0 &&
+			!isAtOtherRate &&
+			lacksNothing &&
+			[incomplete, cut, empty].every(({ length }) => length === 0),
 		notes: notes.filter(Boolean),
 		detail: reasons.join("\n") || null,
 	};

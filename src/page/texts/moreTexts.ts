@@ -103,6 +103,8 @@ export const MORE_TEXTS = {
 			"The project could not be saved, so no set was made. Is its folder within reach, and is there room on the disk?",
 		"cue.export.dayFull": "So many songs do not fit into the 24 hours of timecode. Split the setlist.",
 		"cue.export.place": "Exported {n} song(s) to {place}.",
+		"cue.export.rate":
+			"The set sends timecode at {setFps} fps, but these cues are for {fps} fps. Export the set again, or choose its frame rate in the settings and export the cues again.",
 		"cue.export.silent": "Without audio: {songs}.",
 		"cue.export.incomplete": "Incomplete: {songs}.",
 		"cue.export.cut": "Cues after the end of the audio or of the slot are missing: {songs}.",
@@ -261,6 +263,8 @@ export const MORE_TEXTS = {
 			"Das Projekt konnte nicht gesichert werden, deshalb ist kein Set entstanden. Ist sein Ordner erreichbar und auf der Festplatte noch Platz?",
 		"cue.export.dayFull": "So viele Songs passen nicht in die 24 Stunden des Timecodes. Die Setlist teilen.",
 		"cue.export.place": "{n} Song(s) exportiert nach {place}.",
+		"cue.export.rate":
+			"Das Set sendet Timecode mit {setFps} fps, diese Cues sind aber für {fps} fps. Das Set neu exportieren, oder seine Framerate in den Einstellungen wählen und die Cues neu exportieren.",
 		"cue.export.silent": "Ohne Audio: {songs}.",
 		"cue.export.incomplete": "Unvollständig: {songs}.",
 		"cue.export.cut": "Cues nach dem Ende von Audio oder Slot fehlen: {songs}.",
