@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { errorMessage } from "../core/errorMessage.ts";
 import { logger } from "../core/logger.ts";
@@ -7,6 +7,8 @@ import type { SideFiles } from "./compileStage.ts";
 
 /** Writes files for support to their places in the project. */
 export function writeSideFiles(projectPath: string, files: SideFiles): void {
+	// A project that was renamed meanwhile would get a second folder, and the window would save there.
+	if (!existsSync(projectPath)) return;
 	for (const [name, content] of Object.entries(files)) {
 		writeSideFile(resolveWritePath(projectPath, name), content);
 	}

@@ -1,8 +1,7 @@
 import { join } from "node:path";
-import { writeSideFile } from "../../compiler/sideFiles.ts";
+import { writeSideFile, writeSideFiles } from "../../compiler/sideFiles.ts";
 import { isRecord } from "../../core/isRecord.ts";
 import { isMessage, wordMessage } from "../../core/messages.ts";
-import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import { getLastRunDiagnosticsDir } from "../../services/applicationPaths.ts";
 
 /** Null also for an empty text. */
@@ -24,7 +23,7 @@ export function listOf(value: unknown): unknown[] {
 export function writeBoth(projectPath: string, fileName: string, record: object | null): void {
 	const inGerman = (_: string, value: unknown) => (isMessage(value) ? wordMessage(value, "de") : value);
 	const text = JSON.stringify(record, inGerman, 2);
-	writeSideFile(resolveWritePath(projectPath, fileName), text);
+	writeSideFiles(projectPath, { [fileName]: text });
 	const diagnostics = getLastRunDiagnosticsDir();
 	if (diagnostics) writeSideFile(join(diagnostics, fileName), text);
 }

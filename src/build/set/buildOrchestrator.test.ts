@@ -210,14 +210,17 @@ test.each([
 	expect(readdirSync(projectPath)).not.toContain(".export.als");
 });
 
-test("a project that is renamed meanwhile gets no second folder, with a set without stems", () => {
-	projectPath = join(projectPath, "Tour");
-	const onProgress = ({ stage }: ExportProgressEvent) => {
-		if (stage === "midi_clips") renameSync(projectPath, `${projectPath} 2027`);
-	};
-	expect(() => build({ onProgress })).toThrow("ENOENT");
-	expect(existsSync(projectPath)).toBe(false);
-});
+test.each(["analysis", "midi_clips"])(
+	"a project that is renamed in the stage %s gets no second folder, with a set without stems",
+	(renamedIn) => {
+		projectPath = join(projectPath, "Tour");
+		const onProgress = ({ stage }: ExportProgressEvent) => {
+			if (stage === renamedIn) renameSync(projectPath, `${projectPath} 2027`);
+		};
+		expect(() => build({ onProgress })).toThrow("ENOENT");
+		expect(existsSync(projectPath)).toBe(false);
+	},
+);
 
 test.each([
 	["8 LTC TIMECODE", "8 LTC TIMECODE", tell("timecode_without_track")],
