@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
@@ -26,4 +26,15 @@ test("what cannot be read is left out, what is cut off is marked, and a disk tha
 	}
 	expect((await copy(packed, "Whole.wav"))?.audio.warnings).toEqual([]);
 	for (const source of [wav, packed]) await expect(copy(source, "gone/Copy.wav")).rejects.toThrow("ENOENT: ");
+});
+
+test("a compressed stem that was only renamed to WAV is unpacked", async () => {
+	const folder = temporaryFolder(onTestFinished);
+	const [played, sent, renamed] = ["Played.wav", "Keys.mp3", "Keys.wav"].map((name) => join(folder, name));
+	if (!played || !sent || !renamed) return expect.fail();
+	writeFileSync(played, new Tape(1).add(sine(440, 0.5)).toWav());
+	execFileSync("ffmpeg", ["-v", "error", "-i", played, sent]);
+	renameSync(sent, renamed);
+	const copied = await copyStem({ source: renamed, target: join(folder, "Copy.wav"), likelyCopies: [] });
+	expect(copied?.audio.durationSeconds).toBeCloseTo(1, 1);
 });

@@ -41,7 +41,10 @@ async function copyOrUnpack(job: StemCopyJob): Promise<CopiedStem | null> {
 	// A project file from others can name any file, and the project may go back to them.
 	if (!isAudioFile(source)) return null;
 	const audio = analyzeAudioMetadata(source);
-	if (target !== null && isPackedAudio(extOf(source))) return unpackStem({ ...job, target }, audio);
+	// An MP3 that somebody has only renamed is called a WAV.
+	const isRenamed = audio.analysisStatus === "failed" && Boolean(audio.fileSizeBytes);
+	const isPacked = isPackedAudio(extOf(source)) || isRenamed;
+	if (target !== null && isPacked) return unpackStem({ ...job, target }, audio);
 	if (!audio.durationSeconds && !isForeignAudio(source)) return null;
 	if (target !== null && isSurround(audio)) return unpackStem({ ...job, target }, audio);
 	const earlier = likelyCopies.find((copy) => haveSameContents(source, copy));
