@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import {
 	copyFileSync,
 	mkdirSync,
@@ -290,7 +291,9 @@ test("songs that changed places need room for one more song, also after an expor
 	await exportCuePoints(target, [c, b, a], {}, (number) => {
 		if (number === 3) throw new Error("The power is gone.");
 	});
+	writeFileSync(join(target, "CuePoints/Cues", `.${randomUUID()}.tmp`), "half a cue sheet");
 	await exportCuePoints(target, [a, b, c]);
+	expect(readdirSync(join(target, "CuePoints/Cues"))).toHaveLength(3);
 	expect(list()).toEqual(["A_01-00-00-00.wav", "B_02-00-00-00.wav", "C_03-00-00-00.wav"]);
 });
 

@@ -7,6 +7,7 @@ import { haveSameContents, versionOf } from "../services/fileVersion.ts";
 import { renameSafely, writeFileSafely } from "../services/safeFiles.ts";
 import { moveToBackups } from "../writers/setBackups.ts";
 import type { SongSlot } from "../writers/timecode/slotPlanner.ts";
+import { removeUnfinishedFiles } from "./unfinishedFiles.ts";
 
 /** Below the folder that the user chose. */
 export interface DeskBundle {
@@ -58,7 +59,10 @@ const OWN_PATH = /^(?:(?:Songs|Cues)\/[^/\\]+_\d\d(?:-\d\d){3}\.\w+|info\.\w+|RE
 /** Throws when there can be no such folders. */
 export function openDeskFiles(outputDir: string, bundle: DeskBundle): DeskFiles {
 	const folder = join(outputDir, bundle.folder);
-	for (const place of [folder, ...bundle.subfolders.map((name) => join(folder, name))]) makeOwnFolder(place);
+	for (const place of [folder, ...bundle.subfolders.map((name) => join(folder, name))]) {
+		makeOwnFolder(place);
+		removeUnfinishedFiles(place);
+	}
 	const recordPath = join(folder, bundle.record);
 	const text = readText(recordPath);
 	const backups: string[] = [];

@@ -15,7 +15,6 @@ import type {
 } from "./lightshow/lightshowRecords.ts";
 import type { MixMeta } from "./mixRecords.ts";
 import type { MixOptions } from "./stemMixer.ts";
-import { removeUnfinishedFiles } from "./unfinishedFiles.ts";
 
 export const SONGS_DIR_NAME = "Songs";
 
@@ -63,7 +62,6 @@ export async function mixSongs(
 		const reason = `Failed to create output directories: ${errorMessage(error)}`;
 		return { ...manifest, songsDir, error: reason };
 	}
-	removeUnfinishedFiles(songsDir);
 	const paths = songSlots.map(pathOfMix);
 	const isOutdated = (path: string) =>
 		path.startsWith(`${SONGS_DIR_NAME}/`) && !paths.some((needed) => files.isSame(needed, path));
