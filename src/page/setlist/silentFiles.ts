@@ -52,6 +52,8 @@ export function describeSilentFiles(
 	const { technical: leftOut, buildable } = partitionStems(stems);
 	const alone = leftOut.filter(({ songArrangementType }) => songArrangementType === "technical_only");
 	const ofSongs = leftOut.filter((stem) => !alone.includes(stem));
+	const guides = ofSongs.filter(({ detectedRole }) => !KINDS.has(detectedRole));
+	const replaced = ofSongs.filter((stem) => !guides.includes(stem));
 	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
 	const muted = songs.flatMap((song) => [...silentStems(song)]);
 	const silent = [
@@ -67,9 +69,10 @@ export function describeSilentFiles(
 			reason: t("import.withoutSong", { kinds: kindsOf(alone), names: nameSome(alone) }),
 		},
 		{
-			files: ofSongs.map(({ filePath }) => filePath),
-			reason: t("import.leftOut", { kinds: kindsOf(ofSongs) }),
+			files: replaced.map(({ filePath }) => filePath),
+			reason: t("import.leftOut", { kinds: kindsOf(replaced) }),
 		},
+		{ files: guides.map(({ filePath }) => filePath), reason: t("import.guides") },
 		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
 		{ files: muted.map(({ path }) => path), reason: t("import.muted") },
 	].filter(({ files }) => files.length > 0);

@@ -28,14 +28,14 @@ test("dropped folders bring what is in them, beside single files", async () => {
 });
 
 test("a notice names what does not play; a song without a title has a name in the window's language", async () => {
-	await drop("/Home/Kick.wav", "/Home/CLK.wav", "/Home/Time Code.wav", "/Tour/Klick.wav");
+	await drop("/Home/Kick.wav", "/Home/CLK.wav", "/Home/Time Code.wav", "/Home/Guide.wav", "/Tour/Klick.wav");
 	expect(state.songs).toMatchObject([{ name: "Unknown Song", ownClick: { path: "/Home/CLK.wav" } }]);
 	expect(vi.mocked(showNotice).mock.calls).toEqual([
 		[
 			"info",
 			"Not everything plays",
-			"Left out as click without a song: Klick.wav. If one of them is a song itself, rename its file and import it again. Left out, since the set gets its own: click, timecode.",
-			{ detail: "/Tour/Klick.wav\n/Home/CLK.wav\n/Home/Time Code.wav" },
+			"Left out as click without a song: Klick.wav. If one of them is a song itself, rename its file and import it again. Left out, since the set gets its own: click, timecode. Spoken cues are left out: the set speaks those that you choose in a song's “Click & Cue” tab. To hear the files instead, add them in its “Stems” tab.",
+			{ detail: "/Tour/Klick.wav\n/Home/CLK.wav\n/Home/Time Code.wav\n/Home/Guide.wav" },
 		],
 	]);
 });

@@ -60,6 +60,8 @@ export const MORE_TEXTS = {
 		"import.withoutSong":
 			"Left out as {kinds} without a song: {names}. If one of them is a song itself, rename its file and import it again.",
 		"import.leftOut": "Left out, since the set gets its own: {kinds}.",
+		"import.guides":
+			"Spoken cues are left out: the set speaks those that you choose in a song's “Click & Cue” tab. To hear the files instead, add them in its “Stems” tab.",
 		"import.click": "click",
 		"import.cues": "cues",
 		"import.timecode": "timecode",
@@ -218,6 +220,8 @@ export const MORE_TEXTS = {
 		"import.withoutSong":
 			"Weggelassen als {kinds} ohne Song: {names}. Ist eine davon selbst ein Song, die Datei umbenennen und noch einmal importieren.",
 		"import.leftOut": "Weggelassen, weil das Set eigene bekommt: {kinds}.",
+		"import.guides":
+			"Ansagen sind weggelassen: Das Set spricht, was im Tab „Click & Cue“ eines Songs gewählt ist. Sollen stattdessen die Dateien sprechen, sie in seinem Tab „Stems“ hinzufügen.",
 		"import.click": "Click",
 		"import.cues": "Ansagen",
 		"import.timecode": "Timecode",
