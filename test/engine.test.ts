@@ -9,8 +9,10 @@ import {
 	balladBeat,
 	chord,
 	click,
+	jigBeat,
 	noise,
 	note,
+	oddBeat,
 	type Pattern,
 	play,
 	rockBeat,
@@ -128,6 +130,8 @@ describe("analysis of a file", () => {
 		],
 		["ballad", "drums", play(new Tape(45), [balladBeat], { bpm: 68.5 })],
 		["waltz", "master", play(new Tape(45), withBeat(waltzBeat, inMajor), { bpm: 99, beatsPerBar: 3 })],
+		["jig", "master", play(new Tape(45), withBeat(jigBeat, inMinor), { bpm: 96, beatsPerBar: 3 })],
+		["odd bars", "master", play(new Tape(45), withBeat(oddBeat, inMajor), { bpm: 150, beatsPerBar: 3.5 })],
 		["changing", "master", changing],
 		["faster", "master", inTempos(withBeat(rockBeat, inMinor), faster)],
 		["faster at the end", "master", inTempos(withBeat(rockBeat, inMinor), fasterAtEnd)],
@@ -174,6 +178,8 @@ describe("analysis of a file", () => {
 		["slow", 79, 0.1],
 		["ballad", 68.5, 0.1],
 		["waltz", 99, 0.1],
+		["jig", 64, 0.1],
+		["odd bars", 150, 0.1],
 		["changing", 120, 0.1],
 		["drums alone", 104, 0.1],
 		["even beat", 90, 0.1],
@@ -260,6 +266,7 @@ describe("analysis of a file", () => {
 			timeSignatureNumerator: 3,
 			timeSignatureDenominator: 4,
 		});
+		expect(resultOf("odd bars")).toMatchObject({ timeSignatureNumerator: 7, timeSignatureDenominator: 8 });
 		expect(resultOf("even beat")).not.toHaveProperty("timeSignatureNumerator");
 	});
 

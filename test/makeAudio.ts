@@ -105,6 +105,20 @@ export const waltzBeat: Pattern[] = [
 	{ sound: hat, beats: [0, 0.5, 1, 1.5, 2, 2.5] },
 ];
 
+/** Six eighths, felt in two. */
+export const jigBeat: Pattern[] = [
+	{ sound: kick, beats: [0, 2.5] },
+	{ sound: snare, beats: [1.5] },
+	{ sound: hat, beats: [0, 0.5, 1, 1.5, 2, 2.5] },
+];
+
+/** Seven eighths: two, two and three. */
+export const oddBeat: Pattern[] = [
+	{ sound: kick, beats: [0, 2] },
+	{ sound: snare, beats: [1, 3] },
+	{ sound: hat, beats: [0, 0.5, 1, 1.5, 2, 2.5, 3] },
+];
+
 /** The count of a metronome, with its first beat higher. */
 export const click: Pattern[] = [
 	{ sound: struck(sine(1600, 0.8), 0.01), beats: [0] },

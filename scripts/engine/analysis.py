@@ -221,9 +221,11 @@ def describe_bars(song, bpm, meter, deep):
     sections = {"sections": song.sections(bpm, meter, deep)}
     if meter is None:
         return sections
+    # 3.5 quarters are seven eighths.
+    denominator = 4 if meter.beats % 1 == 0 else 8
     return {
-        "timeSignatureNumerator": meter.beats,
-        "timeSignatureDenominator": 4,
+        "timeSignatureNumerator": round(meter.beats * denominator / 4),
+        "timeSignatureDenominator": denominator,
         "timeSignatureConfidence": meter.confidence,
         **sections,
     }

@@ -8,8 +8,8 @@ import numpy as np
 
 from .harmony import measure_key
 from .loudness import integrated_loudness
-from .meter import measure_meter
-from .rhythm import self_likeness
+from .meter import count_eighths, measure_meter
+from .rhythm import find_echoes, self_likeness
 from .steadiness import hear_beat, keeps_tempo
 from .structure import measure_sections
 
@@ -43,7 +43,12 @@ class Song:
         self.frames_per_second = max((per_second for _, per_second in echoes), default=0)
         onsets = [stem.onsets for stem in stems if stem.onsets is not None]
         self.onsets = add_up(onsets) if onsets else None
-        self.beat = hear_beat(self.onsets.sum(axis=1), self.frames_per_second)[0] if onsets else None
+        self.beat = self.pulse = self.odd_meter = None
+        if onsets:
+            together = self.onsets.sum(axis=1)
+            self.pulse = self_likeness(find_echoes(together[:, None]))
+            if beat := hear_beat(together, self.frames_per_second)[0]:
+                self.beat, self.odd_meter = count_eighths(beat, self.pulse)
         self.likeness = self_likeness(add_up([values for values, _ in echoes])) if echoes else None
 
     def loudness(self, with_full_mix):
@@ -54,17 +59,22 @@ class Song:
         return measure_key([stem.note_use for stem in self.stems if stem.note_use is not None])
 
     def exact_tempo(self, bpm):
-        """A stem that rests a lot leaves a little open, which all of them together tell."""
-        exact = 60 * self.frames_per_second / self.beat if self.beat else 0
-        return exact if abs(exact / bpm - 1) < SAME_TEMPO else bpm
+        """All stems together tell what one leaves open: how six eighths are counted and, if it rests a lot, a little."""
+        beat, _ = count_eighths(60 * self.frames_per_second / bpm, self.pulse)
+        is_exact = self.beat and abs(self.beat / beat - 1) < SAME_TEMPO
+        return 60 * self.frames_per_second / (self.beat if is_exact else beat)
 
     def keeps_tempo(self):
-        return None if self.onsets is None else keeps_tempo(self.onsets, self.beat, self.frames_per_second)
+        if self.onsets is None:
+            return None
+        # The beats of an odd bar lie between those of the bar before.
+        beat = self.beat / 2 if self.odd_meter else self.beat
+        return keeps_tempo(self.onsets, beat, self.frames_per_second)
 
     def meter(self, bpm):
         if bpm is None or self.likeness is None:
             return None
-        return measure_meter(self.likeness, 60 / bpm * self.frames_per_second)
+        return self.odd_meter or measure_meter(self.likeness, 60 / bpm * self.frames_per_second)
 
     def sections(self, bpm, meter, deep):
         bar_seconds = 60 / (bpm or USUAL_BPM) * (meter.beats if meter else USUAL_BEATS)

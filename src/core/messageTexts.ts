@@ -249,6 +249,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört, in Vierteln gezählt. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
 		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM, counted in quarters. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",
 	},
+	click_in_other_meter: {
+		de: "Der generierte Click bleibt nicht bei der Musik, in der die Analyse {heard} gehört hat. Diese Taktart eintragen, oder einen eigenen Click als Stem hinzufügen, der dann an seiner Stelle spielt.",
+		en: "The generated click does not stay with the music, in which the analysis heard {heard}. Enter this time signature, or add a click of your own as a stem, which then plays in its place.",
+	},
 	click_of_other_music: {
 		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. An seiner Stelle spielt der generierte mit {bpm} BPM, dem Tempo der Musik. Den Click neu exportieren oder seine Datei löschen, dann den Song neu analysieren.",
 		en: "The click “{file}” does not fit the music and may belong to an older recording. The generated one plays in its place at {bpm} BPM, the tempo of the music. Export the click again or delete its file, and re-analyze the song.",

@@ -90,8 +90,9 @@ function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 	const { title, bpm } = song;
-	const { isLost, missedBpm: heard, strayFile: file } = song.heardClick;
+	const { isLost, missedMeter, missedBpm: heard, strayFile: file } = song.heardClick;
 	if (isLost) return [tell("click_loses_music", { song: title })];
+	if (missedMeter) return [tell("click_in_other_meter", { song: title, heard: missedMeter })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	if (file) return [tell("click_of_other_music", { song: title, file, bpm })];
 	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];

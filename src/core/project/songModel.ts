@@ -87,6 +87,8 @@ export interface HeardClick {
 	offsetSeconds: number | null;
 	/** The tempo of the music, where the song's click drifts away from it; else null. */
 	missedBpm: number | null;
+	/** "7/8", where the music has such bars and the song other ones; else null. */
+	missedMeter: string | null;
 	/** Whether the music leaves a click of any one tempo. */
 	isLost: boolean;
 	/** A click file that came with the song and counts for other music; else null. */
@@ -96,6 +98,7 @@ export interface HeardClick {
 export const NO_HEARD_CLICK: Readonly<HeardClick> = {
 	offsetSeconds: null,
 	missedBpm: null,
+	missedMeter: null,
 	isLost: false,
 	strayFile: null,
 };

@@ -13,7 +13,7 @@ import { replaceSections, sectionsLosingOptions } from "../../core/sections/sect
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { tellsBeats } from "./changingClick.ts";
-import { type HeardTempo, heardTempoInShow } from "./heardTempo.ts";
+import { type HeardTempo, heardTempoInShow, ODD_METERS } from "./heardTempo.ts";
 import { keepsBeats, settleOwnClick } from "./ownClick.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
@@ -162,7 +162,8 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
 		song.timeSignature = meter;
 		song.timeSignatureSource = "audio";
 	}
-	return isKnown && meterSource !== "filename_pattern" ? meter : "4/4";
+	const isHeard = (isKnown || ODD_METERS.includes(meter)) && meterSource !== "filename_pattern";
+	return isHeard ? meter : "4/4";
 }
 
 /**

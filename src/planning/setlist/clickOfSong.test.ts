@@ -28,3 +28,12 @@ test.each([
 	const withClick = { ...song, stems: [drums, click] };
 	expect(findClickFaultsOfSong(withClick, DEFAULT_CLICK)).toEqual(told("bars_at_other_tempo"));
 });
+
+test("a click in quarters is told from music in seven eighths, until its song counts them, too", () => {
+	const heard = { bpm: 150, meter: "7/8" };
+	const codesIn = (timeSignature: string) => {
+		const song = createSetlistSong({ name: "Neon", bpm: 150, timeSignature, heard });
+		return findClickFaultsOfSong(song, DEFAULT_CLICK).map(({ code }) => code);
+	};
+	expect(["4/4", "7/8"].map(codesIn)).toEqual([["click_in_other_meter"], []]);
+});

@@ -1,7 +1,7 @@
 import type { Message } from "../../core/messages.ts";
 import type { ClickOptions, HeardClick } from "../../core/project/songModel.ts";
 import { findClickFaults } from "../clickFaults.ts";
-import { findMissedTempo } from "./heardTempo.ts";
+import { findMissedMeter, findMissedTempo } from "./heardTempo.ts";
 import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { type SetlistSong, stemSeconds } from "./setlistSong.ts";
@@ -15,6 +15,7 @@ export function heardClickOf(song: SetlistSong): HeardClick {
 	return {
 		offsetSeconds: clickOffsetSeconds ?? null,
 		missedBpm: findMissedTempo(song),
+		missedMeter: isFresh ? findMissedMeter(song) : null,
 		isLost: isFresh && heard?.losesClick === true,
 		strayFile: isStray ? ownClick.fileName : null,
 	};

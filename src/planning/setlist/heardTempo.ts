@@ -43,6 +43,15 @@ export function recallHeardTempo({
 	return heardBpm ? { bpm: heardBpm, meter: timeSignature } : undefined;
 }
 
+/** In them, a click on every quarter lies between the beats of each second bar. */
+export const ODD_METERS: readonly string[] = ["5/8", "7/8"];
+
+/** The odd meter of the music where the song has another, else null. */
+export function findMissedMeter({ heard, timeSignature }: SetlistSong): string | null {
+	const isMissed = heard && ODD_METERS.includes(heard.meter) && heard.meter !== timeSignature;
+	return isMissed ? heard.meter : null;
+}
+
 /** The beat may be heard at half or double. */
 export const COUNTS = [1, 0.5, 2];
 
