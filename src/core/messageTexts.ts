@@ -266,8 +266,8 @@ export const MESSAGE_TEXTS = {
 		en: "The generated click does not stay with the music, which keeps no single tempo. Add a click of your own as a stem, which then plays in its place, or switch off “Generate click track”.",
 	},
 	cues_lose_music: {
-		de: "Die gewählten Cues bleiben nicht bei der Musik, weil sie kein festes Tempo hält. Die Click-Datei als Stem hinzufügen: Die Cues folgen ihr, auch wenn sie stumm ist.",
-		en: "The chosen cues do not stay with the music, which keeps no single tempo. Add the click file as a stem: the cues follow it, even if it is muted.",
+		de: "Die gewählten Cues bleiben nicht bei der Musik, weil sie kein festes Tempo hält. Eine Click-Datei, die jeden Schlag deutlich spielt, als Stem hinzufügen: Die Cues folgen ihr, auch wenn sie stumm ist.",
+		en: "The chosen cues do not stay with the music, which keeps no single tempo. Add a click file as a stem that clearly plays every beat: the cues follow it, even if it is muted.",
 	},
 	guide_instead_of_cues: {
 		de: "Die gewählten Cues sind nicht zu hören, weil „{file}“ an ihrer Stelle spricht. Die Datei stummschalten, wenn sie sprechen sollen.",

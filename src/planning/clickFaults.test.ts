@@ -74,6 +74,8 @@ test("cues that leave the music are named where no click tells its beats, and no
 	const lost = { ...song, hasSectionCues: true, heardClick: { ...NO_HEARD_CLICK, isLost: true } };
 	expect(codesOf({ ...lost, clickOn: false }, [drums])).toEqual(["cues_lose_music"]);
 	expect(codesOf(lost, [drums])).toEqual(["click_loses_music"]);
-	expect(codesOf({ ...lost, clickOn: false }, [drums, { ...click, muted: true }])).toEqual([]);
+	const read = { ...click, audioAnalysis: { clickBeats: [[0, 60, 90] as const] } };
+	expect(codesOf({ ...lost, clickOn: false }, [drums, { ...read, muted: true }])).toEqual([]);
+	expect([read, click].map((own) => codesOf(lost, [drums, own]))).toEqual([[], ["cues_lose_music"]]);
 	expect(codesOf({ ...lost, clickOn: false, hasSectionCues: false }, [drums])).toEqual([]);
 });

@@ -25,7 +25,7 @@ interface StemOfSong {
 	/** Of its last sound; 0 where that is not known. */
 	endSeconds: number;
 	/** What the engine measured in it, if anything. */
-	audioAnalysis?: Partial<Pick<StemMeasurement, "clickOnOneSide" | "clickFits">>;
+	audioAnalysis?: Partial<Pick<StemMeasurement, "clickOnOneSide" | "clickFits" | "clickBeats">>;
 }
 
 /** Many clicks end on purpose, before a free ending. */
@@ -44,14 +44,17 @@ export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[
 	];
 }
 
-/** A song's own guide is the only voice. The generated one follows a click file, also a muted one. */
+/** A song's own guide is the only voice. The generated one follows the beats of a click file, also of a muted one. */
 function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
 	const { title, clickOn, heardClick, hasSectionCues } = song;
 	if (!hasSectionCues) return [];
 	const guide = stems.find(({ role, muted }) => role === "cue" && !muted);
 	if (guide) return [tell("guide_instead_of_cues", { song: title, file: guide.fileName })];
-	const isTold = clickOn || stems.some(({ role }) => role === "click");
-	return heardClick.isLost && !isTold ? [tell("cues_lose_music", { song: title })] : [];
+	const click = stems.find(({ role }) => role === "click");
+	const isMade = clickOn && click?.muted !== false;
+	const staysWithMusic = !heardClick.isLost || Boolean(click?.audioAnalysis?.clickBeats);
+	// Of a generated click that leaves the music, the song is told already.
+	return isMade || staysWithMusic ? [] : [tell("cues_lose_music", { song: title })];
 }
 
 /** Playbacks for small shows have the click on one side and the music on the other. */

@@ -27,8 +27,14 @@ export function tellsBeats(
 	{ durationSeconds }: Pick<SetlistSong, "durationSeconds">,
 	{ clickBeats, clickFits }: Pick<AudioEngineFileResult, "clickBeats" | "clickFits">,
 ): boolean {
-	const lastBeatSeconds = clickBeats?.at(-1)?.[1] ?? 0;
-	return clickFits !== false && lastBeatSeconds > LEAST_OF_SONG * durationSeconds;
+	return clickFits !== false && lastsInSong({ durationSeconds }, clickBeats?.at(-1)?.[1]);
+}
+
+export function lastsInSong(
+	{ durationSeconds }: Pick<SetlistSong, "durationSeconds">,
+	endSeconds?: number | null,
+): boolean {
+	return (endSeconds ?? 0) > LEAST_OF_SONG * durationSeconds;
 }
 
 export function momentsOf([first, last, steps]: EvenRun): number[] {

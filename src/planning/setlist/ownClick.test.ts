@@ -9,7 +9,18 @@ const felt: EvenRun[] = [[0, 180, 240]];
 
 // Three minutes at 120 BPM, unless it says otherwise.
 test.each<
-	[string, boolean, { beats?: EvenRun[]; accents?: EvenRun[]; fits?: false; bpm?: number; in?: string }]
+	[
+		string,
+		boolean,
+		{
+			beats?: EvenRun[];
+			accents?: EvenRun[];
+			fits?: false;
+			bpm?: number;
+			in?: string;
+			besideSteadyMusic?: true;
+		},
+	]
 >([
 	["plays the same", false, { beats: steady, accents: [[0, 180, 90]] }],
 	["counts every second beat", false, { beats: [[0, 180, 180]] }],
@@ -64,14 +75,17 @@ test.each<
 		},
 	],
 	["begins between two beats", true, { beats: [[0.25, 179.75, 359]] }],
+	["has no beats that can be heard", true, {}],
+	["has none beside steady music", false, { besideSteadyMusic: true }],
 ])(
 	"a click that %s is played itself: %s",
-	(_, isPlayed, { beats, accents, fits, bpm = 120, in: meter = "4/4" }) => {
-		const heard = { clickBeats: beats, clickAccents: accents, clickFits: fits };
+	(_, isPlayed, { beats, accents, fits, bpm = 120, in: meter = "4/4", besideSteadyMusic: isSteady }) => {
+		const heard = { clickBeats: beats, clickAccents: accents, clickFits: fits, lastSoundSeconds: 180 };
 		const drums: SetlistStem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
 		const click: SetlistStem = { ...drums, id: "click", role: "Click", isOwnClick: true };
 		click.audioAnalysis = createStemMeasurement(heard);
 		const song = createSetlistSong({ bpm, timeSignature: meter, durationSeconds: 180, stems: [drums] });
+		song.heard = { bpm, meter, isSteady };
 		song.ownClick = click;
 		settleOwnClick(song);
 		expect(song).toMatchObject(

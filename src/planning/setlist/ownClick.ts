@@ -2,7 +2,7 @@ import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.
 import type { EvenRun } from "../../core/project/songModel.ts";
 import { AUDIBLE_OFFSET_SECONDS } from "../clickFaults.ts";
 import { meterPulseGrid, type PulseGrid } from "../pulseGrid.ts";
-import { momentsOf, tellsBeats } from "./changingClick.ts";
+import { lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
@@ -24,6 +24,9 @@ export function settleOwnClick(song: SetlistSong): void {
 function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean {
 	// In a song that is set up by hand, nobody knows what it plays. One that the analysis could not read is of no use.
 	if (!audioAnalysis) return song.analysisSource === "audio";
+	const { clickBeats, lastSoundSeconds } = audioAnalysis;
+	// Some are struck so freely, or so seldom, that no beats are heard in them: then the music has to tell.
+	if (!clickBeats && lastsInSong(song, lastSoundSeconds)) return song.heard?.isSteady === true;
 	if (!tellsBeats(song, audioAnalysis)) return true;
 	const generated = { bpm: sectionGrid(song).bpm, offsetSeconds: 0 };
 	const { barBeats } = pulseGridOf(song);
