@@ -113,6 +113,7 @@ beforeAll(async () => {
 		analysisMode: "auto",
 		routingConfig: null,
 		missingStems: new Set(),
+		appSettings: null,
 	})
 		.items.slice(0, -1)
 		.map(({ text }) => text);

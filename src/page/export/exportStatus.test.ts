@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DEFAULT_SETTINGS } from "../../core/appSettings.ts";
 import { noteGapSet } from "../../planning/setlist/setByHand.ts";
 import {
 	createProjectSettings,
@@ -16,6 +17,7 @@ const ready = {
 	analysisMode: "auto",
 	routingConfig: null,
 	missingStems: new Set(["/stems/Kick.wav", "/stems/Vox.m4a"]),
+	appSettings: null,
 } as const;
 const oneOutput = { ...createDefaultTemplateRoutingConfig(), busTracks: [], technicalTracks: [] };
 const textsFor = (...songs: SetlistSong[]) =>
@@ -65,6 +67,23 @@ test("songs whose stems have changed since the analysis are named", () => {
 	expect(textsFor(heard, setByHand, { ...heard, name: "Ballad" }).slice(0, -1)).toEqual([
 		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings levels, tempo, key and sections up to date, except what was set by hand.",
 	]);
+});
+
+test("songs whose loudness nobody has measured are named where all are to be equally loud", () => {
+	const stems = [{ id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" }];
+	const songs = [
+		song,
+		{ ...song, name: "Ballad", stems },
+		{ ...song, stems, analysisSource: "audio" } as const,
+	];
+	const notesWhere = (loudnessNormalize: boolean) => {
+		const appSettings = { ...DEFAULT_SETTINGS, loudnessNormalize };
+		return computeStatus({ ...ready, songs, appSettings }).items.map(({ text }) => text);
+	};
+	expect(notesWhere(true)[0]).toBe(
+		"Not matched to the common loudness yet: Ballad. “Re-analyze” measures a song.",
+	);
+	expect(notesWhere(false)).toHaveLength(1);
 });
 
 test("a song at another tempo than its new stems is named once, with their tempo where that is sure", () => {

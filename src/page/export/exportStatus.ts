@@ -12,7 +12,7 @@ import {
 } from "../../planning/setlist/setByHand.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { isPlayableStem } from "../../planning/setlist/songMix.ts";
-import { analysisIsOutdated } from "../../planning/setlist/songsToAnalyse.ts";
+import { analysisIsOutdated, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { routingRows } from "../project/routing.ts";
@@ -38,7 +38,7 @@ export interface Doubt {
 	confirm(song: SetlistSong): void;
 }
 
-type StatusFields = Show & Pick<PageState, "analysisMode" | "routingConfig" | "missingStems">;
+type StatusFields = Show & Pick<PageState, "analysisMode" | "routingConfig" | "missingStems" | "appSettings">;
 
 interface Show {
 	songs: SetlistSong[];
@@ -71,6 +71,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 		label: t("status.exportWithHints"),
 		items: [
 			...findOutdated(fields),
+			...findUnmatched(fields),
 			// It is there in every show, so it must not keep anybody from what is new.
 			...inItems(...wordNotes(notes, getLang()), t("status.checkSettings")),
 		],
@@ -82,6 +83,16 @@ export function findOutdated(show: Show): StatusItem[] {
 	const unheard = show.songs.filter(analysisIsOutdated);
 	const values = { songs: listNames(unheard), action: t("sidebar.analyzeNew") };
 	return [...(unheard.length > 0 ? [{ text: t("status.outdated", values) }] : []), ...findDoubts(show)];
+}
+
+/** They play at their own level beside all others. */
+function findUnmatched({ songs, appSettings }: StatusFields): StatusItem[] {
+	if (!appSettings?.loudnessNormalize) return [];
+	const unheard = songs.filter(
+		({ analysisSource, stems }) => analysisSource !== "audio" && musicStems(stems).length > 0,
+	);
+	const values = { songs: listNames(unheard), action: t("reanalyze.label") };
+	return unheard.length > 0 ? inItems(t("status.unmatched", values)) : [];
 }
 
 function findDoubts(show: Show): StatusItem[] {

@@ -33,6 +33,7 @@ export const MORE_TEXTS = {
 		"status.toDo": "What is still to do",
 		"status.title": "Export status",
 		"status.export": "Create Ableton project",
+		"status.unmatched": "Not matched to the common loudness yet: {songs}. “{action}” measures a song.",
 		"status.outdated":
 			"Stems have changed since the analysis: {songs}. “{action}” brings levels, tempo, key and sections up to date, except what was set by hand.",
 		"status.byHand.tempo":
@@ -193,6 +194,8 @@ export const MORE_TEXTS = {
 		"status.toDo": "Was noch zu tun ist",
 		"status.title": "Export-Status",
 		"status.export": "Ableton-Projekt erstellen",
+		"status.unmatched":
+			"Noch nicht an die einheitliche Loudness angepasst: {songs}. „{action}“ misst einen Song.",
 		"status.outdated":
 			"Stems haben sich seit der Analyse geändert: {songs}. „{action}“ bringt Pegel, Tempo, Tonart und Sektionen auf den neuen Stand, außer was von Hand eingestellt ist.",
 		"status.byHand.tempo":
