@@ -72,3 +72,13 @@ test("stems that nothing could read or measure are added all the same", async ()
 	expect(song.stems).toMatchObject([{ role: "Backing Vocals", path: "/Stems/BGV high.wav" }]);
 	expect(song.stems[0]?.loudnessLufs).toBeUndefined();
 });
+
+test("a file that the song has already does not play twice", async () => {
+	const song = createSetlistSong({ id: "song" });
+	update({ songs: [song] });
+	for (const folder of [["/Stems/Bass.wav"], ["/Stems/Bass.wav", "/Stems/Keys.wav"]]) {
+		gigLoom.selectFiles = async () => folder;
+		await addStems(song);
+	}
+	expect(song.stems.map(({ path }) => path)).toEqual(["/Stems/Bass.wav", "/Stems/Keys.wav"]);
+});

@@ -17,7 +17,9 @@ import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
 export async function addStems(song: SetlistSong): Promise<void> {
-	const paths = (await gigLoom.selectFiles?.()) ?? [];
+	const chosen = (await gigLoom.selectFiles?.()) ?? [];
+	// Whoever chooses a whole folder means what is new in it. Played twice, a stem is 6 dB louder.
+	const paths = chosen.filter((path) => song.stems.every((stem) => stem.path !== path));
 	if (paths.length === 0) return;
 	// It tells what an import before has left out, and may now be there.
 	hideNotice();
