@@ -46,6 +46,15 @@ test("no screen shuts out somebody who listens to it or sees little", async (con
 		await page.getByRole("button", { name: texts["detail.close"] }).click();
 	}
 	expect(barriers).toEqual([]);
+
+	await page.emulateMedia({ forcedColors: "active" });
+	const warp = page.getByRole("switch", { name: texts["warp.label"] });
+	const pictures: string[] = [];
+	for (let click = 0; click < 2; click += 1) {
+		await warp.click();
+		pictures.push((await warp.screenshot({ animations: "disabled" })).toString("base64"));
+	}
+	expect(pictures[0]).not.toBe(pictures[1]);
 });
 
 test("every control can be reached in the smallest window, enlarged by half", async (context) => {
