@@ -97,7 +97,8 @@ test("each value stays where it was typed, whichever way its field is left", asy
 	const second = ["120", "3", "4", "4:15", "Beginn", "laut", "Capo 3", "5", "2", "6", "-8"];
 	await goThrough("Eis", second, async (field) => {
 		await field.click();
-		await page.keyboard.press("Control+a");
+		const isText = (await field.getAttribute("inputmode")) === null;
+		if (isText) await page.keyboard.press("Control+a");
 	});
 	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis", bpm: 120, placementGapBars: -8 });
 });

@@ -10,7 +10,7 @@ import {
 	SUPPORTED_FRAME_RATES,
 } from "../../writers/timecode/slotPlanner.ts";
 import { once } from "../helpers/clicks.ts";
-import { focusWhenShown, icon, optionRow, picker, selectWhole } from "../helpers/controls.ts";
+import { focusWhenShown, icon, optionRow, picker } from "../helpers/controls.ts";
 import { placeField } from "../helpers/placeField.ts";
 import { type PageState, state } from "../store.ts";
 import { t } from "../texts/texts.ts";
@@ -131,6 +131,11 @@ function timecodeChoice({ startTcHms, frameRate, error }: LightshowWizardState):
 			)}
 		</div>
 	`;
+}
+
+/** A double-click would select one of the four numbers. */
+function selectWhole({ currentTarget }: Event): void {
+	if (currentTarget instanceof HTMLInputElement) currentTarget.select();
 }
 
 function warning(text: string, tone: "warn" | "bad" = "warn"): TemplateResult {

@@ -103,7 +103,6 @@ export function numberField(
 			style=${style ?? nothing}
 			.value=${shown(stored)}
 			@change=${onEntry(store, stored)}
-			@dblclick=${selectWhole}
 			@keydown=${stepByKey}
 		>
 	`;
@@ -117,11 +116,6 @@ function stepByKey(event: KeyboardEvent): void {
 	event.preventDefault();
 	currentTarget.value = String(Number(currentTarget.value.replace(",", ".")) + step);
 	currentTarget.dispatchEvent(new Event("change", { bubbles: true }));
-}
-
-/** A double-click selects a word, which is "30" in "3:30" and "3" in "-3". */
-export function selectWhole({ currentTarget }: Event): void {
-	if (currentTarget instanceof HTMLInputElement) currentTarget.select();
 }
 
 /** For the `@keydown` of a field with its old entry in `value`: Enter keeps the new one, Escape does not. */

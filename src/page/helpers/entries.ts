@@ -17,6 +17,16 @@ export function watchEntries(): void {
 		before = null;
 	});
 	document.addEventListener("blur", handOverRest, true);
+	document.addEventListener("mousedown", takeWholeValue);
+}
+
+/** Whoever clicks on "98" and types "120" means that, not "91208". Text fields have no input mode. */
+function takeWholeValue(event: MouseEvent): void {
+	const { target } = event;
+	const field = target instanceof Element ? (target.closest("label")?.control ?? target) : null;
+	if (!(field instanceof HTMLInputElement && field.inputMode)) return;
+	event.preventDefault();
+	field.select();
 }
 
 /** The browser is silent when a text is back where it began, though another one was stored in between. */

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { type SetlistSong, type SetlistStem, stemSeconds } from "../../planning/setlist/setlistSong.ts";
 import { coveredMixes } from "../../planning/setlist/songMix.ts";
-import { icon, onEntry, picker, selectWhole } from "../helpers/controls.ts";
+import { icon, onEntry, picker } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
 import { getLang, t } from "../texts/texts.ts";
 import { addStems } from "./addStems.ts";
@@ -34,7 +34,6 @@ function durationField(song: SetlistSong): TemplateResult {
 					placeholder="–:––"
 					.value=${stored()}
 					@change=${onEntry(setDuration, stored)}
-					@dblclick=${selectWhole}
 				>
 			</span>
 		</label>
