@@ -14,14 +14,16 @@ export interface BandCount {
 	inSet: (countedBeat: number) => number;
 }
 
+/** By which part the steps of a band vary that plays at one tempo. */
+const SAME_TEMPO = 0.03;
+
 type Point = readonly [from: number, to: number];
 
 /** Follows the beats or the bars of a click, of which each is so many beats long. Without any, the band counts evenly. */
 export function followClick(moments: readonly number[] = [], beatsEach: number, bpm: number): BandCount {
 	const strikes = moments.map((seconds) => (seconds * bpm) / 60);
 	const gaps = strikes.map((beat, index) => beat - (strikes[index - 1] ?? beat));
-	// Some clicks have only every second beat.
-	const step = beatsEach * timesIn(beatsEach, gaps[1]);
+	const step = usualStep(gaps, beatsEach);
 	let counted = Math.round((strikes[0] ?? 0) / beatsEach) * beatsEach;
 	const points: Point[] = [[0, 0]];
 	for (const [index, beat] of strikes.entries()) {
@@ -32,6 +34,16 @@ export function followClick(moments: readonly number[] = [], beatsEach: number, 
 	}
 	const back = points.map(([beat, count]): Point => [count, beat]);
 	return { counted: (beat) => follow(points, beat), inSet: (beat) => follow(back, beat) };
+}
+
+/** Some clicks have only every second beat of the song, and some two in each. Those at the song's tempo tell. */
+function usualStep(gaps: readonly number[], beatsEach: number): number {
+	const steps = gaps.flatMap((gap) => {
+		const step =
+			gap < beatsEach ? beatsEach / Math.round(beatsEach / gap) : beatsEach * timesIn(beatsEach, gap);
+		return Math.abs(gap / step - 1) < SAME_TEMPO ? [step] : [];
+	});
+	return steps.sort((a, b) => a - b)[steps.length >> 1] ?? beatsEach;
 }
 
 function timesIn(unit: number, gap = 0): number {
