@@ -191,10 +191,13 @@ export function stepSeconds(bpm: number | null, meterBeats: number): number | nu
 	return beat && beat * handSetUnit(meterBeats);
 }
 
-function snapToBeat(seconds: number, { bpm, meterBeats, count }: SongGrid): number {
-	if (!bpm || !count) return snapTo(stepSeconds(bpm, meterBeats), seconds);
-	const counted = snapTo(handSetUnit(meterBeats), count.counted((seconds * bpm) / 60));
-	return (count.inSet(counted) * 60) / bpm;
+/** The nearest place where a section can begin, or so many steps further. */
+export function snapToBeat(seconds: number, { bpm, meterBeats, count }: SongGrid, steps = 0): number {
+	if (!bpm) return snapTo(null, seconds);
+	const unit = handSetUnit(meterBeats);
+	const beat = (seconds * bpm) / 60;
+	const counted = snapTo(unit, count?.counted(beat) ?? beat) + steps * unit;
+	return ((count?.inSet(counted) ?? counted) * 60) / bpm;
 }
 
 export function snapTo(step: number | null, seconds: number): number {

@@ -53,14 +53,14 @@ test("a section moves from beat to beat of the band's click, also where the set 
 	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click" };
 	const clickBeats: EvenRun[] = [
 		[0, 10, 20],
-		[10.4, 40, 74],
+		[10.3, 40, 99],
 	];
 	song?.stems.push({ ...click, audioAnalysis: createStemMeasurement({ clickBeats }) });
 	const starts = [1, 1, 1, -1].map((steps) => {
 		nudgeStart(1, steps as 1 | -1);
 		return activeSong()?.sections?.[1]?.startSeconds;
 	});
-	expect(starts).toEqual([20, 20.4, 20.8, 20.4]);
+	expect(starts).toEqual([19.9, 20.2, 20.5, 20.2]);
 	moveStart(1, 30.3);
 	expect(activeSong()?.sections?.[1]?.startSeconds).toBe(30.4);
 	expect(song && sectionsInShow(song)[1]?.startSeconds).toBe(30.4);

@@ -7,7 +7,7 @@ import {
 	type SectionEditResult,
 	type SectionRecord,
 	setSectionType,
-	stepSeconds,
+	snapToBeat,
 	swapSections,
 } from "../../../core/sections/sectionEditing.ts";
 import {
@@ -94,8 +94,7 @@ export function moveStart(index: number, seconds: number): void {
 export function nudgeStart(index: number, steps: 1 | -1): void {
 	edit((sections, grid) => {
 		const start = sections[index]?.startSeconds ?? 0;
-		const step = stepSeconds(grid.bpm, grid.meterBeats) ?? 0;
-		return moveBoundary(sections, index, start + steps * step, grid);
+		return moveBoundary(sections, index, snapToBeat(start, grid, steps), grid);
 	});
 }
 
