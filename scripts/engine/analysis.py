@@ -28,6 +28,8 @@ LEAST_OF_CLICK = 0.5
 LEAST_SHARE = 0.25
 # Of all rhythm; so much comes together by chance.
 CHANCE_SHARE = 0.04
+# Of a stem's tempo: then the song needs no second opinion on how its beats are counted.
+SURE = 0.8
 CLICK_TEMPO = ("tempoBpm", "tempoConfidence", "tempoSource")
 
 
@@ -78,9 +80,10 @@ def analyse_song(results, stems, deep):
             results[path] |= tempo
         meter = meter_of(click)
     else:
+        is_sure = any(results[path].get("tempoConfidence", 0) > SURE for path in stems)
         for path in stems:
             if bpm := results[path].get("tempoBpm"):
-                results[path] |= tidy({"tempoBpm": song.exact_tempo(bpm)})
+                results[path] |= tidy({"tempoBpm": song.exact_tempo(bpm, is_sure)})
     about_song = {"keepsTempo": song.keeps_tempo(), **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}

@@ -47,8 +47,11 @@ class Song:
         if onsets:
             together = self.onsets.sum(axis=1)
             self.pulse = self_likeness(find_echoes(together[:, None]))
-            if beat := hear_beat(together, self.frames_per_second)[0]:
-                self.beat, self.odd_meter = count_eighths(beat, self.pulse)
+            self.beat = hear_beat(together, self.frames_per_second)[0]
+            if self.beat:
+                beat, self.odd_meter = count_eighths(self.beat, self.pulse)
+                if self.odd_meter:
+                    self.beat = beat
         self.likeness = self_likeness(add_up([values for values, _ in echoes])) if echoes else None
 
     def loudness(self, with_full_mix):
@@ -58,11 +61,15 @@ class Song:
     def key(self):
         return measure_key([stem.note_use for stem in self.stems if stem.note_use is not None])
 
-    def exact_tempo(self, bpm):
+    def exact_tempo(self, bpm, is_sure):
         """All stems together tell what one leaves open: how six eighths are counted and, if it rests a lot, a little."""
-        beat, _ = count_eighths(60 * self.frames_per_second / bpm, self.pulse)
-        is_exact = self.beat and abs(self.beat / beat - 1) < SAME_TEMPO
-        return 60 * self.frames_per_second / (self.beat if is_exact else beat)
+        if self.beat is None:
+            return bpm
+        beat = 60 * self.frames_per_second / bpm
+        if self.odd_meter or not is_sure:
+            beat, _ = count_eighths(beat, self.pulse)
+        exact_beat = self.beat * 2 ** np.round(np.log2(beat / self.beat))
+        return 60 * self.frames_per_second / exact_beat if abs(exact_beat / beat - 1) < SAME_TEMPO else bpm
 
     def keeps_tempo(self):
         if self.onsets is None:
