@@ -12,7 +12,7 @@ export function createMenuBar(tellChoice: (choice: MenuPlace & { byKey: boolean 
 	const bar = document.createElement("nav");
 	bar.className = "menubar";
 	bar.role = "menubar";
-	/** Tells a screen reader what the arrow keys lead to, which goes by the focus elsewhere. */
+	/** What the arrow keys lead to, for screen readers: the focus, which they follow, stays in the page. */
 	const spoken = document.createElement("output");
 	spoken.style.cssText = "position: fixed; clip-path: inset(50%)";
 	let menus: ShownMenu[] = [];
