@@ -76,7 +76,7 @@ export function setBpm(entry: string): void {
 /** A tempo that was measured stays on offer. */
 export function chooseTempo(bpm: number | null): void {
 	mutateActiveSong((song) => {
-		if (song.heard && song.bpmSource === "audio") song.tempoAlternatives = [song.heard.bpm];
+		if (song.heard?.bpm && song.bpmSource === "audio") song.tempoAlternatives = [song.heard.bpm];
 		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
 		song.bpmSource = "user";
 		noteThatItFits(song, "tempo");

@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
+import { tell } from "../../core/messages.ts";
 import type { EvenRun } from "../../core/project/songModel.ts";
 import { applySongAnalysis } from "./analysedSong.ts";
+import { findClickFaultsOfSong } from "./clickOfSong.ts";
 import { sectionsInShow } from "./sectionsInShow.ts";
-import { createSetlistSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { createSetlistSong, DEFAULT_CLICK, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { stemsToAnalyse } from "./songsToAnalyse.ts";
 
 const verse = { name: "Verse", startSeconds: 0, endSeconds: 30, confidence: 0.8 };
@@ -131,6 +133,12 @@ test("the band's own click joins the stems of a song whose tempo it alone follow
 	expect(rolesWith([0, 60, 100])).toEqual(["Drums"]);
 	applySongAnalysis(song, stemsToAnalyse(song), { ...results([]), "/Click.wav": { ok: false } });
 	expect(song.ownClick).toMatchObject({ path: "/Click.wav", audioAnalysis: undefined });
+});
+
+test("music in which no tempo is heard is known to leave the click at the tempo that somebody typed", () => {
+	const song = analyse([["Drums", { keepsTempo: false }]], { bpm: 125, bpmSource: "user" });
+	const told = [tell("click_loses_music", { song: "Night Drive" })];
+	expect(findClickFaultsOfSong(song, DEFAULT_CLICK)).toEqual(told);
 });
 
 test("a song takes no meter that the set does not count", () => {

@@ -68,11 +68,9 @@ export function applySongAnalysis(
 	song.analysisStale = false;
 	const heardBpm = verdict.bpm && countedAsNamed(verdict.bpm, song.bpmHint);
 	const heardMeter = takeMeter(song, measured, heardBpm);
-	song.heard = heardBpm ? { bpm: heardBpm, meter: heardMeter } : undefined;
-	if (song.heard) {
-		takeTempo(song, verdict, song.heard);
-		Object.assign(song.heard, hearSteadiness(song, measured));
-	}
+	song.heard = { bpm: heardBpm, meter: heardMeter };
+	if (heardBpm) takeTempo(song, verdict, heardBpm);
+	Object.assign(song.heard, hearSteadiness(song, measured));
 	settleOwnClick(song);
 	song.clickOffsetSeconds = offsetOfBeats(measured);
 	// A show that was rehearsed with a count keeps it.
@@ -125,9 +123,9 @@ function loudnessOf(song: SetlistSong, measured: readonly MeasuredStem[]): numbe
 	return aggregateSongLoudness(sounding.map(({ result }) => result)).integratedLufs;
 }
 
-function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict, heard: HeardTempo): void {
+function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict, heardBpm: number): void {
 	if (hasChosenTempo(song)) {
-		song.tempoAlternatives = [heard.bpm];
+		song.tempoAlternatives = [heardBpm];
 		return;
 	}
 	song.bpm = heardTempoInShow(song);
@@ -135,7 +133,7 @@ function takeTempo(song: SetlistSong, verdict: SongAnalysisVerdict, heard: Heard
 	song.bpmConfidence = verdict.bpmConfidence;
 	song.bpmDecisionSource = verdict.bpmSource;
 	const tempos = [verdict.bpm ?? [], verdict.tempoAlternatives].flat();
-	song.tempoAlternatives = tempos.filter((tempo) => tempo !== heard.bpm);
+	song.tempoAlternatives = tempos.filter((tempo) => tempo !== heardBpm);
 }
 
 function hasChosenTempo({ bpm, bpmSource }: SetlistSong): boolean {

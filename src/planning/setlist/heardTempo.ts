@@ -4,7 +4,8 @@ import { analysisIsOutdated } from "./songsToAnalyse.ts";
 
 /** What the last analysis heard in a song, whatever the user made of it. */
 export interface HeardTempo {
-	bpm: number;
+	/** Null in music that keeps none. */
+	bpm: number | null;
 	/** "4/4", also where nothing told it. */
 	meter: string;
 	/** Whether the music surely keeps it from start to end. Older files do not tell. */
@@ -18,7 +19,7 @@ export function heardTempoInShow({
 	heard,
 	timeSignature,
 }: Pick<SetlistSong, "heard" | "timeSignature">): number | null {
-	return heard ? inQuarters(heard, timeSignature) : null;
+	return heard?.bpm ? inQuarters({ ...heard, bpm: heard.bpm }, timeSignature) : null;
 }
 
 const FELT_IN_DOTTED_QUARTERS = ["6/8", "12/8"];
@@ -27,7 +28,7 @@ const FELT_IN_DOTTED_QUARTERS = ["6/8", "12/8"];
  * The analysis counts the beats that one feels, and of six or twelve eighths these are two or four. Live counts
  * quarters, also there. In slow songs it heard them already: then it took six eighths for three quarters.
  */
-export function inQuarters({ bpm, meter }: Pick<HeardTempo, "bpm" | "meter">, timeSignature: string): number {
+export function inQuarters({ bpm, meter }: { bpm: number; meter: string }, timeSignature: string): number {
 	const wasFelt = FELT_IN_DOTTED_QUARTERS.includes(timeSignature) && ["2/4", "4/4"].includes(meter);
 	return wasFelt ? roundTo(2, bpm * 1.5) : bpm;
 }

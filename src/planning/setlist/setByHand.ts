@@ -28,7 +28,7 @@ export function noteThatItFits(song: SetlistSong, what: SetForStems): void {
 
 export function describeStems(song: SetlistSong): StemsThen {
 	const sectionStarts = song.detectedSections?.map(({ startSeconds }) => startSeconds);
-	return { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm, sectionStarts };
+	return { seconds: longestStemSeconds(song), heardBpm: song.heard?.bpm ?? undefined, sectionStarts };
 }
 
 /** Whether the user set it for other stems. While the song waits for its analysis, that may find that it fits. */
