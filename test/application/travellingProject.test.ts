@@ -1,7 +1,7 @@
 import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { chord, rockBeat } from "../makeAudio.ts";
+import { balladBeat, chord, rockBeat } from "../makeAudio.ts";
 import { listSamples } from "../readShow.ts";
 import { zipFile } from "../zipFile.ts";
 import { createMusiciansHome, openGigLoom, record } from "./musician.ts";
@@ -23,13 +23,15 @@ test(
 		writeFileSync(archive, zipFile([{ name: "Eis/Bass.wav", data: bass }]));
 		rmSync(join(stems, "Eis"), { recursive: true });
 
+		const show = [drums, bass];
 		const expectWholeShow = (alsPath: string) => {
 			const samples = listSamples(alsPath).map((path) => readFileSync(path));
-			for (const stem of [drums, bass]) expect(samples.some((sample) => stem?.equals(sample))).toBe(true);
+			for (const stem of show) expect(samples.some((sample) => stem?.equals(sample))).toBe(true);
 		};
 		const first = await openGigLoom(context, home, "en");
 		const tour = await first.createProject("Tour");
-		await dropOnSetlist(first.page, [stems, archive]);
+		record(join(tour, "Wind"), 110, { Drums: rockBeat });
+		await dropOnSetlist(first.page, [stems, archive, join(tour, "Wind")]);
 		await first.press("choice.analyse.ttl");
 		await first.page.getByText(first.texts["settings.general"]).waitFor();
 		await first.exportShow();
@@ -40,6 +42,8 @@ test(
 		renameSync(tour, renamed);
 		rmSync(stems, { recursive: true });
 		const samples = listSamples(join(renamed, "Tour.als"));
+		record(join(renamed, "Wind"), 110, { Drums: balladBeat });
+		show.push(readFileSync(join(renamed, "Wind/Drums.wav")));
 		for (const copy of samples) if (keys?.equals(readFileSync(copy))) rmSync(copy);
 		const { page, texts, ...second } = await openGigLoom(context, home, "en");
 		await second.press("btn.openProject");

@@ -102,6 +102,6 @@ export function exportShow(options: ShowOptions): ExportedShow {
 	const projectFileBackup = existsSync(projectFile)
 		? backUpFile(projectPath, projectFile, safePathSegment(name))
 		: null;
-	writeJson(projectFile, createSnapshot(saved));
+	writeJson(projectFile, createSnapshot({ ...saved, folder: projectPath }));
 	return { ...exported, projectFileBackup };
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, rmSync } from "node:fs";
-import { basename, join, relative, resolve, sep } from "node:path";
+import { basename, join, relative, resolve, sep, win32 } from "node:path";
 import { digestOfEngine } from "../../analysis/engine/engineDigest.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -40,7 +40,7 @@ export interface KeptCopy {
 	version: FileVersion;
 	/** Stays as long as the copy holds the same. Older versions of the program noted none. */
 	contentId?: string;
-	/** As `nameSource` gives it. */
+	/** In the file, one in the project folder is named from there, and goes where that goes. */
 	sourcePath: string;
 	sourceVersion: FileVersion;
 	/** When its audio was bounced. Older versions of the program noted no more than the source's time. */
@@ -79,7 +79,12 @@ export function readExportedFiles(projectPath: string): ExportedFiles {
 			.filter(isKeptCopy)
 			// Older versions of the program copied surround sound as it was.
 			.filter(({ path, audio }) => isStem(path) && !isSurround(audio ?? {}))
-			.map((copy) => (isRead ? copy : { ...copy, audio: null })),
+			.map(({ sourcePath, ...copy }) => ({
+				...copy,
+				// Those of Windows and of other systems.
+				sourcePath: win32.isAbsolute(sourcePath) ? sourcePath : join(projectPath, sourcePath),
+				audio: isRead ? copy.audio : null,
+			})),
 		unfinished: listOf(unfinished).filter(isStem),
 	};
 }
@@ -90,7 +95,11 @@ export function versionOfExportedFiles(projectPath: string): FileVersion | null 
 }
 
 export function writeExportedFiles(projectPath: string, files: ExportedFiles): void {
-	writeJson(resolveWritePath(projectPath, FILE), { ...files, audioReader: digestOfAudio(files.copies) });
+	const copies = files.copies.map(({ sourcePath, ...copy }) => {
+		const liesHere = isWithin(sourcePath, projectPath);
+		return { ...copy, sourcePath: liesHere ? toProjectPath(projectPath, sourcePath) : sourcePath };
+	});
+	writeJson(resolveWritePath(projectPath, FILE), { ...files, copies, audioReader: digestOfAudio(copies) });
 }
 
 /** From now on, the copies of the export at work belong to the project, and the set that it made of them. */
@@ -141,7 +150,11 @@ function isKeptCopy(value: unknown): value is KeptCopy {
 /** The whole path of a file that lies among the project's stems; null for any other. */
 export function findStem(projectPath: string, relativePath: string): string | null {
 	const path = resolve(projectPath, relativePath);
-	return path.startsWith(resolve(projectPath, STEMS_FOLDER) + sep) ? path : null;
+	return isWithin(path, join(projectPath, STEMS_FOLDER)) ? path : null;
+}
+
+export function isWithin(path: string, folder: string): boolean {
+	return (resolve(path) + sep).startsWith(resolve(folder) + sep);
 }
 
 export function toProjectPath(projectPath: string, path: string): string {

@@ -6,6 +6,7 @@ import { versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCores } from "../../services/workers.ts";
 import {
+	isWithin,
 	type KeptCopy,
 	readExportedFiles,
 	removeFile,
@@ -34,7 +35,8 @@ export async function takeStemsAlong(
 		const source = findSource(oldProject, savedPath);
 		const place = placeInProject(savedPath);
 		const version = findSourceVersion(oldProject, oldCopies, source);
-		const copy = version ? null : findKeptCopy(oldProject, oldCopies, source, version);
+		const mayVanish = !version || (!place && isWithin(source, oldProject));
+		const copy = mayVanish ? findKeptCopy(oldProject, oldCopies, source, version) : null;
 		if (copy) {
 			const isTaken = (path: string) => existsSync(path) || sources.has(toProjectPath(newProject, path));
 			const path = toProjectPath(newProject, findFreePath(join(newProject, copy.path), isTaken));

@@ -30,7 +30,7 @@ import {
 	sortBySource,
 } from "./keptCopies.ts";
 import type { CopiedStem, StemCopyJob } from "./stemCopy.ts";
-import { findSource, nameSource } from "./stemSources.ts";
+import { findSource } from "./stemSources.ts";
 
 /** What became of the show's stems on their way into the project folder. */
 export interface StemAssetPlacement {
@@ -269,7 +269,7 @@ function keepCopy(
 	}
 	if (!audio || !version || !sourceVersion) return [];
 	const path = toProjectPath(projectRoot, targetPath);
-	return [{ path, version, contentId, sourcePath: nameSource(sourcePath), sourceVersion, bouncedMs, audio }];
+	return [{ path, version, contentId, sourcePath, sourceVersion, bouncedMs, audio }];
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */

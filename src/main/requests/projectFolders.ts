@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
-import { dirname, isAbsolute, resolve, sep } from "node:path";
+import { dirname, isAbsolute, resolve } from "node:path";
+import { isWithin } from "../../build/project/exportedFiles.ts";
 import { takeStemsAlong } from "../../build/project/movedStems.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -114,6 +115,7 @@ async function createNewProject(
 	if (!name) return fail("Projektname fehlt.");
 	if (!isAbsolute(parentFolder)) return fail("Speicherort fehlt.");
 	try {
+		// A project in another one would be lost with it, and taken for stems.
 		const place = from && isWithin(parentFolder, from.projectPath) ? dirname(from.projectPath) : parentFolder;
 		const { root: projectPath, gigLoomPath } = createProjectFolder(place, name);
 		const file = projectFileIn(projectPath);
@@ -122,18 +124,13 @@ async function createNewProject(
 		}
 		setAside(file);
 		if (from) await takeStemsAlong(from.projectPath, projectPath, from.stemPaths);
-		const project = createSnapshot(createSavedProject({ name }));
+		const project = createSnapshot(createSavedProject({ name, folder: projectPath }));
 		writeJson(file, project);
 		followProjectFile(page, file, project);
 		return { ok: true, canceled: false, project, projectPath, gigLoomPath, message: "Projekt erstellt." };
 	} catch (error) {
 		return fail("Projekt konnte nicht erstellt werden.", errorMessage(error));
 	}
-}
-
-/** A project in another one would be lost with it, and taken for stems. */
-function isWithin(path: string, folder: string): boolean {
-	return (resolve(path) + sep).startsWith(resolve(folder) + sep);
 }
 
 /** Null when there is no such file, or a damaged one. */

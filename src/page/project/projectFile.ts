@@ -3,6 +3,7 @@ import type { ExternalProject, ProjectLoadResult } from "../../main/bridge.ts";
 import {
 	createSnapshot,
 	deriveProjectPathFromFile,
+	followFolder,
 	type ProjectFileSnapshot,
 	type ReopenedProject,
 	readSavedProject,
@@ -119,7 +120,7 @@ function hasChanges(): boolean {
 
 /** With the folder: a project that gets another one has everything to save. */
 function persistSignature(): string {
-	return JSON.stringify([state.project.path, savedProject()]);
+	return JSON.stringify(savedProject());
 }
 
 function persistSnapshot(): ProjectFileSnapshot {
@@ -129,8 +130,8 @@ function persistSnapshot(): ProjectFileSnapshot {
 /** All that outlives the page. */
 export function savedProject(): SavedProject {
 	const { project, analysisMode, routingConfig, songs, dismissedHints } = state;
-	const { id, name, settings } = project;
-	return { id, name, analysisMode, settings, routingConfig, songs, dismissedHints };
+	const { id, name, settings, path: folder } = project;
+	return { id, name, analysisMode, settings, routingConfig, songs, dismissedHints, folder };
 }
 
 /** What it finds and makes belongs to the project that it began with. */
@@ -200,12 +201,15 @@ export async function openProjectAt(path: string): Promise<void> {
 /** Gives whether the answer has a project. */
 function applyOpenedProjectResult(answer: ProjectLoadResult | undefined): boolean {
 	const project = answer?.ok ? readSavedProject(answer.raw) : null;
-	if (answer?.ok && project) restoreProjectFromData(project, deriveProjectPathFromFile(answer.path));
-	return project !== null;
+	if (!answer?.ok || !project) return false;
+	const path = deriveProjectPathFromFile(answer.path);
+	followFolder(project, path);
+	restoreProjectFromData(project, path);
+	return true;
 }
 
 function restoreProjectFromData(
-	{ id, name, settings, ...setlist }: ReopenedProject,
+	{ id, name, settings, folder: _, ...setlist }: ReopenedProject,
 	path: string | null,
 ): void {
 	// It was about the project before.

@@ -4,6 +4,7 @@ import { buildProjectModel } from "./exportModel.ts";
 import {
 	createSnapshot,
 	deriveProjectPathFromFile,
+	followFolder,
 	readSavedProject,
 	type SavedProject,
 } from "./savedProject.ts";
@@ -41,6 +42,7 @@ const project: SavedProject = {
 		}),
 	],
 	dismissedHints: ["Weiße Nächte::length_outlier"],
+	folder: "/Show",
 };
 
 /** What reading a file gives back of what was written into it. */
@@ -49,6 +51,16 @@ const reopen = (file: object) => readSavedProject(JSON.parse(JSON.stringify(file
 test("a project comes back from its file as it was saved", () => {
 	const song = { ...project.songs[0], sectionLoops: { "30.0": 4 } };
 	expect(reopen(createSnapshot(project))).toEqual({ ...project, songs: [song], phase: "ready" });
+});
+
+test.each([
+	["/Show", "/Show 2027", "/Show/Stems/Kick.wav", "/Show 2027/Stems/Kick.wav"],
+	["E:\\Show", "/Volumes/Stick/Show", "E:\\Show\\Stems\\Kick.wav", "/Volumes/Stick/Show/Stems/Kick.wav"],
+	["/Show", "/Other", "/Show 2/Kick.wav", "/Show 2/Kick.wav"],
+])("of a project that went from %s to %s, the stem %s is %s", (former, folder, path, expected) => {
+	const song = createSetlistSong({ stems: [{ ...stem, path }] });
+	followFolder({ ...project, songs: [song], folder: former }, folder);
+	expect(song.stems[0]?.path).toBe(expected);
 });
 
 test.each([

@@ -14,6 +14,7 @@ import {
 	type AnalysisMode,
 	createProjectSettings,
 	createSetlistSong,
+	filesOfSong,
 	type SetlistPhase,
 	type SetlistSong,
 	type SetlistStem,
@@ -24,6 +25,8 @@ import { onlyMusicOf } from "./songMix.ts";
 export interface SavedProject extends SetlistProject {
 	analysisMode: AnalysisMode;
 	dismissedHints: string[];
+	/** Where the project lay then. */
+	folder: string | null;
 }
 
 /** The project file. */
@@ -58,6 +61,7 @@ export function createSavedProject(input: Partial<SavedProject>): SavedProject {
 		routingConfig: null,
 		songs: [],
 		dismissedHints: [],
+		folder: null,
 		...input,
 	};
 }
@@ -104,8 +108,20 @@ function restoreProject(file: ProjectFile): ReopenedProject {
 		songs,
 		analysisMode,
 		dismissedHints: file.dismissedHints ?? [],
+		folder: typeof file.folder === "string" ? file.folder : null,
 		phase: songs.length === 0 ? "empty" : analysisMode ? "ready" : "imported",
 	};
+}
+
+/** Stems that lie in the project's folder are where that is now, be it on another system. */
+export function followFolder({ songs, folder: former }: SavedProject, folder: string | null): void {
+	if (!former || !folder) return;
+	const leavesWindows = former.includes("\\") && !folder.includes("\\");
+	for (const stem of songs.flatMap(filesOfSong)) {
+		const { path = "" } = stem;
+		const place = path.startsWith(former) ? path.slice(former.length) : "";
+		if (/^[\\/]/.test(place)) stem.path = folder + (leavesWindows ? place.replaceAll("\\", "/") : place);
+	}
 }
 
 function isRestorableProject(file: unknown): file is ProjectFile {
