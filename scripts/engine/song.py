@@ -68,8 +68,10 @@ class Song:
         beat = 60 * self.frames_per_second / bpm
         if self.odd_meter or not is_sure:
             beat, _ = count_eighths(beat, self.pulse)
-        exact_beat = self.beat * 2 ** np.round(np.log2(beat / self.beat))
-        return 60 * self.frames_per_second / exact_beat if abs(exact_beat / beat - 1) < SAME_TEMPO else bpm
+        octaves = np.round(np.log2(beat / self.beat))
+        if abs(self.beat * 2**octaves / beat - 1) > SAME_TEMPO:
+            return bpm
+        return 60 * self.frames_per_second / (beat if octaves else self.beat)
 
     def keeps_tempo(self):
         if self.onsets is None:
