@@ -14,6 +14,7 @@ test.each<[string, number[], { of?: number; count: number; inSet: number }]>([
 	["rests for four beats", strikes(1, 1, 4, 0.8, 0.8), { count: 7, inSet: 6.8 }],
 	["has only every second beat", strikes(2, 2, 1.8, 1.8), { count: 7, inSet: 6.7 }],
 	["has two strikes in each", strikes(0.5, 0.5, 0.5, 0.6, 0.6), { count: 2.5, inSet: 2.7 }],
+	["counts sevens by quarters", strikes(1, 1, 1, 0.5, 1, 1, 1, 0.5), { of: 0.5, count: 7, inSet: 7 }],
 	["begins slower than the song's tempo", strikes(1.6, 1.6, 1, 1, 1), { count: 3, inSet: 4.2 }],
 	["begins in the second bar", [4.1, 8.1, 11.1, 14.1], { of: 4, count: 12, inSet: 11.1 }],
 	["begins with a pick-up of one beat", [1, 5, 9], { of: 4, count: 4, inSet: 5 }],

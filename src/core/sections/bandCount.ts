@@ -24,12 +24,12 @@ export function followClick(moments: readonly number[] = [], beatsEach: number, 
 	const strikes = moments.map((seconds) => (seconds * bpm) / 60);
 	const gaps = strikes.map((beat, index) => beat - (strikes[index - 1] ?? beat));
 	const step = usualStep(gaps, beatsEach);
+	const unit = Math.min(step, beatsEach);
 	let counted = Math.round((strikes[0] ?? 0) / beatsEach) * beatsEach;
 	const points: Point[] = [[0, 0]];
 	for (const [index, beat] of strikes.entries()) {
-		// Where the click rests, the band counts on. After a beat that is cut short, it counts no faster.
-		const usualGap = Math.max(gaps[index - 1] ?? 0, gaps[index + 1] ?? 0);
-		if (index > 0) counted += step * timesIn(usualGap, gaps[index]);
+		// Where the click rests, the band counts on, and in seven eighths, the last quarter of each bar is half as long.
+		if (index > 0) counted += unit * timesIn((usualGap(gaps, index) * unit) / step, gaps[index]);
 		if (counted > 0) points.push([beat, counted]);
 	}
 	const back = points.map(([beat, count]): Point => [count, beat]);
@@ -44,6 +44,13 @@ function usualStep(gaps: readonly number[], beatsEach: number): number {
 		return Math.abs(gap / step - 1) < SAME_TEMPO ? [step] : [];
 	});
 	return steps.sort((a, b) => a - b)[steps.length >> 1] ?? beatsEach;
+}
+
+/** At the tempo around it. */
+function usualGap(gaps: readonly number[], index: number): number {
+	const gap = gaps[index] ?? 0;
+	const [before = 0, after = before] = [gaps[index - 1], gaps[index + 1]];
+	return before > 0 && Math.abs(before - gap) < Math.abs(after - gap) ? before : after;
 }
 
 function timesIn(unit: number, gap = 0): number {
