@@ -64,6 +64,21 @@ test.each([
 	expect(planFor({ ableSet }, { ...song, sectionPause: { "23.9": true } }).rows[1]).toBe(chorus);
 });
 
+test("a loop is as many beats long as the band plays, also a little beside those of the set", () => {
+	const sections = [16.05, 47.9].map((startBeat) => {
+		return {
+			name: "Vamp",
+			startBeat,
+			startSeconds: startBeat / 2,
+			endSeconds: null,
+			confidence: 1,
+			source: "",
+		};
+	});
+	const { rows } = planFor({ ableSet: true }, { sections, sectionLoops: { "8.0": 3 } });
+	expect(rows.slice(1, 3)).toEqual(["24 > Vamp +LOOP:3", "56 01 VAMP"]);
+});
+
 test("a seamless transition has no stop", () => {
 	const { songs } = placeSongs([{ title: "A" }, { title: "B", gapBarsBefore: 0 }]);
 	const { locatorPlan } = buildGoldLocatorPlan({ songs }, { songs: [] });

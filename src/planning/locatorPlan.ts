@@ -176,9 +176,16 @@ function planSections(
 	mode: SectionLocatorMode,
 	ableSet: boolean,
 ): SectionLocator[] {
-	// AbleSet jumps and loops well on beats only. On the one before the section, a pause does not cut into it.
+	const isLooped = (index: number) =>
+		Boolean(
+			sectionOption(row.sectionLoops, row.sections, index) ||
+				sectionOption(row.sectionLoopFull, row.sections, index),
+		);
+	// AbleSet jumps and loops well on beats only. On the one before the section, a pause does not cut into it, but from
+	// the nearest to the nearest, a loop is as many beats long as the band plays.
 	const unit = handSetUnit(song.barBeats);
-	const onBeat = (beat: number) => Math.floor(beat / unit + SAME_BEAT) * unit;
+	const onBeat = (beat: number, index: number) =>
+		Math.floor(beat / unit + (isLooped(index) || isLooped(index - 1) ? 0.5 : SAME_BEAT)) * unit;
 	return row.sections.map((section, index) => {
 		const sectionFlags: SectionFlags = {
 			loopN: sectionOption(row.sectionLoops, row.sections, index) ?? 0,
@@ -188,7 +195,7 @@ function planSections(
 		};
 		const beat = roundTo(
 			3,
-			song.contentStartBeat + (ableSet ? onBeat(section.startBeat) : section.startBeat),
+			song.contentStartBeat + (ableSet ? onBeat(section.startBeat, index) : section.startBeat),
 		);
 		const ownFlags = { ...sectionFlags, pause: sectionFlags.pause && beat !== song.contentStartBeat };
 		// Of two locators on one beat AbleSet may lose one, so the song's own carries the flags.
