@@ -94,9 +94,9 @@ test.each([
 test.each([
 	["6/4 6/8 4/4", "4/4", [58, 87, 58]],
 	["4/8 12/8 11/8 4/4", "4/4", [58, 87, 58, 58]],
+	["9/4 9/8", "3/4", [58, 87]],
 	// It was heard in quarters.
 	["6/4 6/8", "3/4", [58, 58]],
-	["9/4 9/8", "3/4", [58, 58]],
 ])("a measured tempo in %s, heard as %s", (meters, heardMeter, tempos) => {
 	const heard = { bpm: 58, meter: heardMeter };
 	const tempoIn = (bpmSource: "audio" | "user") => {

@@ -22,15 +22,19 @@ export function heardTempoInShow({
 	return heard?.bpm ? inQuarters({ ...heard, bpm: heard.bpm }, timeSignature) : null;
 }
 
-const FELT_IN_DOTTED_QUARTERS = ["6/8", "12/8"];
+/** The meters felt in dotted quarters, and what the analysis then takes them for. */
+const FELT_METERS = new Map([
+	["6/8", ["2/4", "4/4"]],
+	["9/8", ["3/4", "4/4"]],
+	["12/8", ["2/4", "4/4"]],
+]);
 
 /**
- * The analysis counts the beats that one feels, and of six or twelve eighths these are two or four. Live counts
- * quarters, also there. In slow songs it heard them already: then it took six eighths for three quarters.
+ * The analysis counts the beats that one feels, and of six, nine or twelve eighths these are two, three or four. Live
+ * counts quarters, also there. In slow songs it heard them already: then it took six eighths for three quarters.
  */
 export function inQuarters({ bpm, meter }: { bpm: number; meter: string }, timeSignature: string): number {
-	const wasFelt = FELT_IN_DOTTED_QUARTERS.includes(timeSignature) && ["2/4", "4/4"].includes(meter);
-	return wasFelt ? roundTo(2, bpm * 1.5) : bpm;
+	return FELT_METERS.get(timeSignature)?.includes(meter) ? roundTo(2, bpm * 1.5) : bpm;
 }
 
 /** Older files tell it in other words; their tempo is right in the meter that they have. */
@@ -83,6 +87,6 @@ export function findMissedTempo(song: SetlistSong): number | null {
 
 /** Scores give the tempo of six eighths in dotted quarters, and who knows that may convert it once too often. */
 function countsDottedQuarters({ bpm, timeSignature }: SetlistSong, heardBpm: number): boolean {
-	if (!FELT_IN_DOTTED_QUARTERS.includes(timeSignature)) return false;
+	if (!FELT_METERS.has(timeSignature)) return false;
 	return [2 / 3, 3 / 2].some((count) => Math.abs(heardBpm * count - (bpm ?? 0)) < SAME_TEMPO_BPM);
 }
