@@ -176,23 +176,17 @@ function planSections(
 	mode: SectionLocatorMode,
 	ableSet: boolean,
 ): SectionLocator[] {
-	const isLooped = (index: number) =>
-		Boolean(
-			sectionOption(row.sectionLoops, row.sections, index) ||
-				sectionOption(row.sectionLoopFull, row.sections, index),
-		);
+	const isLooped = (index: number) => {
+		const { loopN, loopFull } = flagsOf(row, index);
+		return loopN > 0 || loopFull;
+	};
 	// AbleSet jumps and loops well on beats only. On the one before the section, a pause does not cut into it, but from
 	// the nearest to the nearest, a loop is as many beats long as the band plays.
 	const unit = handSetUnit(song.barBeats);
 	const onBeat = (beat: number, index: number) =>
 		Math.floor(beat / unit + (isLooped(index) || isLooped(index - 1) ? 0.5 : SAME_BEAT)) * unit;
 	return row.sections.map((section, index) => {
-		const sectionFlags: SectionFlags = {
-			loopN: sectionOption(row.sectionLoops, row.sections, index) ?? 0,
-			pause: sectionOption(row.sectionPause, row.sections, index) ?? false,
-			loopFull: sectionOption(row.sectionLoopFull, row.sections, index) ?? false,
-			quickJump: sectionOption(row.sectionQuickJump, row.sections, index) ?? false,
-		};
+		const sectionFlags = flagsOf(row, index);
 		const beat = roundTo(
 			3,
 			song.contentStartBeat + (ableSet ? onBeat(section.startBeat, index) : section.startBeat),
@@ -217,6 +211,15 @@ function planSections(
 			sectionFlags,
 		};
 	});
+}
+
+function flagsOf({ sections, ...song }: SongWithSections, index: number): SectionFlags {
+	return {
+		loopN: sectionOption(song.sectionLoops, sections, index) ?? 0,
+		pause: sectionOption(song.sectionPause, sections, index) ?? false,
+		loopFull: sectionOption(song.sectionLoopFull, sections, index) ?? false,
+		quickJump: sectionOption(song.sectionQuickJump, sections, index) ?? false,
+	};
 }
 
 function isFlagged(flags: SectionFlags): boolean {
