@@ -273,6 +273,10 @@ export const MESSAGE_TEXTS = {
 		de: "Die gewählten Cues sind nicht zu hören, weil „{file}“ an ihrer Stelle spricht. Die Datei stummschalten, wenn sie sprechen sollen.",
 		en: "The chosen cues are not heard, because “{file}” speaks in their place. Mute the file if they are to speak.",
 	},
+	loudness_no_longer_matched: {
+		de: "Die Songs sind nicht mehr auf einheitliche Loudness angeglichen wie im letzten Set. Jeder Rechner hat dafür seine eigene Einstellung: im Tab „Lautstärke“ eines Songs.",
+		en: "The songs are no longer matched to a common loudness, as they were in the last set. Every computer has its own setting for that: in the tab “Volume” of a song.",
+	},
 	songs_below_loudness: {
 		de: "Zu leise für die einheitliche Loudness: {songs}. Die Stems lauter exportieren oder das Ziel senken.",
 		en: "Too quiet for the common loudness: {songs}. Export the stems louder, or lower the target.",

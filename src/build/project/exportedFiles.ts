@@ -27,6 +27,8 @@ export interface ExportedFiles {
 	setDigest: string | null;
 	/** Frames per second of the latest timecode, if a set ever had any. */
 	ltcFps?: number;
+	/** Whether the songs of that set were made equally loud. */
+	isLoudnessMatched?: boolean;
 	/** The latest last. */
 	copies: KeptCopy[];
 	/** Copies that an export has begun, by their paths. They are its own until a set plays them. */
@@ -67,7 +69,7 @@ function isAbandonedSet({ name, path }: FolderEntry): boolean {
 
 export function readExportedFiles(projectPath: string): ExportedFiles {
 	const record = readProjectRecord(projectPath, FILE) ?? {};
-	const { set, setDigest, ltcFps, copies, unfinished, audioReader } = record;
+	const { set, setDigest, ltcFps, isLoudnessMatched, copies, unfinished, audioReader } = record;
 	const isStem = (path: unknown): path is string =>
 		typeof path === "string" && findStem(projectPath, path) !== null;
 	const isRead = audioReader === digestOfAudio(listOf(copies));
@@ -75,6 +77,7 @@ export function readExportedFiles(projectPath: string): ExportedFiles {
 		set: typeof set === "string" && /^[^/\\]+\.als$/i.test(set) ? set : null,
 		setDigest: typeof setDigest === "string" ? setDigest : null,
 		ltcFps: typeof ltcFps === "number" ? ltcFps : undefined,
+		isLoudnessMatched: isLoudnessMatched === true,
 		copies: listOf(copies)
 			.filter(isKeptCopy)
 			// Older versions of the program copied surround sound as it was.
@@ -105,7 +108,7 @@ export function writeExportedFiles(projectPath: string, files: ExportedFiles): v
 /** From now on, the copies of the export at work belong to the project, and the set that it made of them. */
 export function finishExportedFiles(
 	projectPath: string,
-	made: Partial<Pick<ExportedFiles, "set" | "setDigest" | "ltcFps">>,
+	made: Partial<Omit<ExportedFiles, "copies" | "unfinished">>,
 ): void {
 	noteExportedFiles(projectPath, { ...made, unfinished: [] });
 }

@@ -134,6 +134,12 @@ test("a timecode at another rate than in the last set is told, also after export
 	expect([25, 25].map(warningsAt)).toEqual([[warning], []]);
 });
 
+test("songs that are no longer equally loud, as another computer makes them, are told once", () => {
+	const warningsWith = (loudnessGainsBySongId: Record<string, number> | null) =>
+		build({ loudnessGainsBySongId }).warnings;
+	expect([{}, null, null].map(warningsWith)).toEqual([[], [tell("loudness_no_longer_matched")], []]);
+});
+
 test("the progress bar moves on with every stage, and within a long one", () => {
 	build({
 		onProgress: (event) => {

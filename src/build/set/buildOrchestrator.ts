@@ -78,8 +78,11 @@ export function runGoldFullBuild(request: GoldFullBuildRequest): GoldFullBuildRe
 			return { ...refused, outcome: recordOutcome(records, refused) };
 		}
 		const notes = putExportInPlace(projectPath, workingAlsPath, projectAlsPath, show.timelinePlan);
-		// While sets have none, the lighting desk keeps the rate of the last one that did.
-		if (stages.ltcFps) finishExportedFiles(projectPath, { ltcFps: stages.ltcFps });
+		finishExportedFiles(projectPath, {
+			isLoudnessMatched: request.loudnessGainsBySongId !== null,
+			// While sets have none, the lighting desk keeps the rate of the last one that did.
+			...(stages.ltcFps && { ltcFps: stages.ltcFps }),
+		});
 		const warnings = [...stages.warnings, ...lastSteps.warnings, ...notes];
 		const result = { ...stages, ...lastSteps, warnings };
 		return { ...result, outcome: recordOutcome(records, result) };

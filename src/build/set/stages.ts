@@ -158,6 +158,12 @@ function warnOfFaders({ automationPlan, warnings = [] }: CompileReport): Message
 		.map((lane) => tell("faders_missing", { lane }));
 }
 
-function warnOfLoudness({ automationPlan }: CompileReport, { show }: StagedBuild): Message[] {
-	return automationPlan ? tellOfQuietSongs(automationPlan.quietSongs, show.timelinePlan.songs) : [];
+function warnOfLoudness({ automationPlan }: CompileReport, build: StagedBuild): Message[] {
+	const { projectPath, loudnessGainsBySongId, show } = build;
+	// Every computer has a setting of its own for it.
+	const isNoLongerMatched = !loudnessGainsBySongId && readExportedFiles(projectPath).isLoudnessMatched;
+	return [
+		...(isNoLongerMatched ? [tell("loudness_no_longer_matched")] : []),
+		...(automationPlan ? tellOfQuietSongs(automationPlan.quietSongs, show.timelinePlan.songs) : []),
+	];
 }
