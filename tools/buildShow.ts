@@ -100,7 +100,8 @@ function describeLeftOut({ entries, imported, songs }: ReturnType<typeof importS
 	);
 	// The export itself tells which full mixes are muted.
 	const notTaken = { broken: [], lost: [], packed: findPackedArchives(entries) };
-	const silent = describeSilentFiles({ ...imported, stems }, [], notTaken);
+	const muted = songs.map((song) => ({ ...song, stems: song.stems.filter((stem) => stem.muted) }));
+	const silent = describeSilentFiles({ ...imported, stems }, muted, notTaken);
 	return silent.files.length > 0 ? [[silent.message, ...silent.files].join("\n    ")] : [];
 }
 

@@ -9,7 +9,7 @@ function songsOf(files: string, format: string): string[] {
 		return [`${root}${name}.${format}`, Number(seconds)];
 	});
 	return importSongs(Object.fromEntries(lengths)).map(({ name, stems }) => {
-		const heard = stems.map(({ path }) => path.slice(root.length, -4));
+		const heard = stems.filter(({ muted }) => !muted).map(({ path }) => path.slice(root.length, -4));
 		return `${name}: ${heard.join(", ")}`;
 	});
 }
@@ -478,6 +478,20 @@ test.each([
 		"Home-bass-E minor-120bpm-440hz 200, Home-drums-E minor-120bpm-440hz 200, Home-other-E minor-120bpm-440hz 200",
 		[
 			"Home: Home-bass-E minor-120bpm-440hz, Home-drums-E minor-120bpm-440hz, Home-other-E minor-120bpm-440hz",
+		],
+	],
+	[
+		"stems that were sent or downloaded again",
+		`Home Drums 200, Home Drums v2 202, Home Bass 200, Home Bass (1) 200, Home Vox FINAL 200, Home Vox new 200,
+		Sky v1/Drums 220, Sky v1/Bass old 220, Sky v1/Bass 220, Sky v2/Drums 220`,
+		["Home: Home Bass (1), Home Drums v2, Home Vox FINAL", "Sky: Sky v1/Bass, Sky v2/Drums"],
+	],
+	[
+		"parts that are only called like versions",
+		`Home/Gtr 200, Home/Gtr (2) 200, Home/Keys 200, Home/Keys (1) 31, Home/New Piano 200, Home/Piano 200,
+		Home/Vox 2 200, Home/Vox V1 200, Home/Vox V2 200`,
+		[
+			"Home: Home/Gtr (2), Home/Gtr, Home/Keys (1), Home/Keys, Home/New Piano, Home/Piano, Home/Vox 2, Home/Vox V1, Home/Vox V2",
 		],
 	],
 	[

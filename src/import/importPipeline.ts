@@ -4,7 +4,7 @@ import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
-import { NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
+import { classifyStemRole, NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
 import { holdsClick, readWords } from "./songs/nameWords.ts";
 import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";
@@ -65,12 +65,19 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	const recordings = [...groupBy(paths, recordingOf).values()];
+	const sizeOf = (path: string) => metadataByPath.get(path)?.fileSizeBytes ?? 0;
+	// A browser calls a second download "Home Bass (1)". Of "Home", that may be another song.
+	const originalOf = (path: string) => {
+		const original = path.replace(/ ?\(\d+\)(?=\.\w+$)/, "");
+		const isStem = classifyStemRole(fileNameOf(path)).confidence === "high";
+		return isStem && sizeOf(original) > 0 && sizeOf(original) === sizeOf(path) ? original : path;
+	};
+	const recordings = [...groupBy(paths, (path) => recordingOf(originalOf(path))).values()];
 	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
-	const files = recordings.map((copies) => ({
-		path: copies[0] ?? "",
-		seconds: Math.max(...copies.map(secondsOf)),
-		bytes: metadataByPath.get(copies[0] ?? "")?.fileSizeBytes ?? 0,
+	const files = recordings.map(([path = "", ...copies]) => ({
+		path: originalOf(path),
+		seconds: Math.max(...[path, ...copies].map(secondsOf)),
+		bytes: sizeOf(path),
 	}));
 	const named = detectSongs(files, archives).flatMap((info, index) =>
 		(recordings[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),

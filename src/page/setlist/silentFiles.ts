@@ -3,7 +3,7 @@ import type { ImportedStem, ImportResult } from "../../import/importPipeline.ts"
 import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { silentStems } from "../../planning/setlist/songMix.ts";
+import { coveredMixes } from "../../planning/setlist/songMix.ts";
 import { type TextKey, t } from "../texts/texts.ts";
 
 /** What leads the band is a click, timecode or, by any other role, a cue. */
@@ -55,7 +55,7 @@ export function describeSilentFiles(
 	const guides = ofSongs.filter(({ detectedRole }) => !KINDS.has(detectedRole));
 	const replaced = ofSongs.filter((stem) => !guides.includes(stem));
 	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
-	const muted = songs.flatMap((song) => [...silentStems(song)]);
+	const old = songs.flatMap((song) => song.stems.filter(({ muted }) => muted));
 	const silent = [
 		...broken.map(({ zipPath, reason }) => ({
 			files: [zipPath],
@@ -66,7 +66,10 @@ export function describeSilentFiles(
 		// A song may be called "Klick".
 		{
 			files: alone.map(({ filePath }) => filePath),
-			reason: t("import.withoutSong", { kinds: kindsOf(alone), names: nameSome(alone) }),
+			reason: t("import.withoutSong", {
+				kinds: kindsOf(alone),
+				names: nameSome(alone.map(({ originalFileName }) => originalFileName)),
+			}),
 		},
 		{
 			files: replaced.map(({ filePath }) => filePath),
@@ -74,7 +77,11 @@ export function describeSilentFiles(
 		},
 		{ files: guides.map(({ filePath }) => filePath), reason: t("import.guides") },
 		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
-		{ files: muted.map(({ path }) => path), reason: t("import.muted") },
+		{
+			files: old.map(({ path }) => path),
+			reason: t("import.old", { names: nameSome(old.map(({ fileName }) => fileName)) }),
+		},
+		{ files: songs.flatMap(coveredMixes).map(({ path }) => path), reason: t("import.muted") },
 	].filter(({ files }) => files.length > 0);
 	const clicking = buildable.filter(({ holdsClick }) => holdsClick).map(({ filePath }) => filePath);
 	const reasons = [
@@ -94,7 +101,6 @@ function kindsOf(stems: readonly ImportedStem[]): string {
 	);
 }
 
-function nameSome(stems: readonly ImportedStem[]): string {
-	const names = stems.map(({ originalFileName }) => originalFileName);
+function nameSome(names: readonly string[]): string {
 	return [...names.slice(0, MOST_NAMED), ...(names.length > MOST_NAMED ? ["…"] : [])].join(", ");
 }

@@ -40,6 +40,15 @@ test("a notice names what does not play; a song without a title has a name in th
 	]);
 });
 
+test("an older version of a stem is muted, and the notice names it", async () => {
+	await drop("/Home/Bass.wav", "/Home/Drums FINAL.wav", "/Home/Drums.wav");
+	expect(state.songs[0]?.stems.filter(({ muted }) => muted)).toMatchObject([{ path: "/Home/Drums.wav" }]);
+	const message = expect.stringContaining("newer version is here: Drums.wav.");
+	expect(showNotice).toHaveBeenCalledWith("info", "Not everything plays", message, {
+		detail: "/Home/Drums.wav",
+	});
+});
+
 test("archives give their songs their names; one in a folder stays packed and is named", async () => {
 	gigLoom.importZip = vi.fn().mockImplementation(async ({ zipPath }) => {
 		const extractRoot = `/Shows/Tour/GigLoom/tmp/zip-imports${zipPath.slice(0, -4)}`;

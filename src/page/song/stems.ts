@@ -60,12 +60,13 @@ function stemList(song: SetlistSong): TemplateResult {
 }
 
 function stemRow(stem: SetlistStem, isCovered: boolean): TemplateResult {
-	const { id, fileName, path, role } = stem;
+	const { id, fileName, path, role, muted } = stem;
+	const silence = isCovered ? t("stems.covered") : muted && t("stems.muted");
 	return html`
 		<div class="row slim">
 			${icon("wave", { tone: stemColor(role) })}
 			<b class="what cut" title=${path || fileName}>${fileName}</b>
-			<span class="note">${lengthOf(stem)} · ${isCovered ? t("stems.covered") : formatFacts(stem)}</span>
+			<span class="note">${lengthOf(stem)} · ${silence || formatFacts(stem)}</span>
 			${picker({
 				options: roleOptions(role),
 				value: role,

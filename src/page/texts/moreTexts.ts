@@ -6,6 +6,7 @@ export const MORE_TEXTS = {
 		"stems.role": "Role",
 		"stems.removed": "Stem removed",
 		"key.note": "For your information: you see it in the setlist, and the song plays as it was recorded.",
+		"stems.muted": "muted",
 		"stems.covered": "muted, as its instruments are here",
 		"sec.type": "Type",
 		"sec.optionsGone": "Gone, with what you had set for them: {sections}",
@@ -67,6 +68,8 @@ export const MORE_TEXTS = {
 		"import.cues": "cues",
 		"import.timecode": "timecode",
 		"import.copies": "Left out, since the same files lie here in a better format.",
+		"import.old":
+			"Muted, since a newer version is here: {names}. If it is a part of its own, turn off its MUTE in the song's “Volume” tab.",
 		"import.muted": "Full mixes are muted beside their stems.",
 		"import.clicking.title": "The audience hears a click",
 		"import.clicking":
@@ -165,6 +168,7 @@ export const MORE_TEXTS = {
 		"stems.role": "Rolle",
 		"stems.removed": "Stem entfernt",
 		"key.note": "Zur Information: Du siehst sie in der Setlist, und der Song klingt wie aufgenommen.",
+		"stems.muted": "stumm",
 		"stems.covered": "stumm, weil seine Instrumente da sind",
 		"sec.type": "Typ",
 		"sec.optionsGone": "Weg, mit allem, was dafür eingestellt war: {sections}",
@@ -229,6 +233,8 @@ export const MORE_TEXTS = {
 		"import.cues": "Ansagen",
 		"import.timecode": "Timecode",
 		"import.copies": "Weggelassen, weil dieselben Dateien in einem besseren Format dabei sind.",
+		"import.old":
+			"Stummgeschaltet, weil eine neuere Fassung dabei ist: {names}. Ist es eine eigene Spur, im Tab „Lautstärke“ des Songs ihr MUTE ausschalten.",
 		"import.muted": "Gesamtmixe sind neben ihren Stems stummgeschaltet.",
 		"import.clicking.title": "Das Publikum hört einen Click",
 		"import.clicking":

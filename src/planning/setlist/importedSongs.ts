@@ -5,6 +5,7 @@ import { isGuessed } from "../../import/roles/stemRoleClassifier.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { fileNameOf } from "../../import/songs/songFolders.ts";
+import { findOldVersions } from "../../import/songs/stemVersions.ts";
 import {
 	type AnalysisMode,
 	createSetlistSong,
@@ -39,7 +40,9 @@ export function mapPipelineSongs(
 }
 
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
-	const music = partitionStems(stems).buildable.map(describeStem);
+	const { buildable } = partitionStems(stems);
+	const old = findOldVersions(buildable);
+	const music = buildable.map((stem) => ({ ...describeStem(stem), ...(old.has(stem) && { muted: true }) }));
 	// "Click.wav" counts the beats, "Click 8th.wav" may not.
 	const [click] = stems
 		.filter(({ technicalRole }) => technicalRole === "click")

@@ -1,0 +1,50 @@
+import { groupBy } from "../../core/groupBy.ts";
+import type { StemModel } from "../../core/project/stemModel.ts";
+import { withoutExtension } from "./songFolders.ts";
+
+/** "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)" and "Drums (1)", but "New Piano" is a sound. */
+const VERSION =
+	/[\s_/\\(-]+(?:v\d+(?:\.\d+)?(?![\p{L}\p{N}])|(?:old|neu|new|final)\d*(?=[\s_().v\d-]*(?:$|[/\\]))|\d+(?=\)$))\)?/giu;
+/** Two versions of a part differ less, two parts usually more. */
+const SAME_LENGTH_SHARE = 0.97;
+const { compare } = new Intl.Collator("en", { numeric: true });
+
+/** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice. */
+export function findOldVersions<Stem extends StemModel>(stems: readonly Stem[]): Set<Stem> {
+	const whole = stems.filter(({ analysisStatus }) => analysisStatus !== "failed");
+	const names = new Set(whole.map(nameOf));
+	const partOf = (stem: Stem) => {
+		const name = nameOf(stem);
+		const part = name.replace(VERSION, "");
+		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
+		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name);
+		const isCopy = names.has(part) && names.has(name.replace(/\(\d+\)$/, "(1)"));
+		return (isCounted && !isCopy ? name : part).toLowerCase();
+	};
+	const old = [...groupBy(whole, partOf).values()].flatMap((versions) => {
+		versions.sort((a, b) => compare(ageOf(a), ageOf(b)));
+		return versions.filter((stem, index) =>
+			versions.slice(index + 1).some((newer) => areAsLong(stem, newer)),
+		);
+	});
+	return new Set(old);
+}
+
+function nameOf({ filePath }: StemModel): string {
+	return withoutExtension(filePath);
+}
+
+/** Sorts the newest last. */
+function ageOf(stem: StemModel): string {
+	const marks = nameOf(stem).toLowerCase().match(VERSION) ?? [];
+	const version = marks.join(" ").replace(/[^a-z\d.]+/g, " ");
+	const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
+	return `${rank}${version}`;
+}
+
+function areAsLong(a: StemModel, b: StemModel): boolean {
+	// Of compressed files, only the size is known.
+	if (a.durationSeconds > 0 !== b.durationSeconds > 0) return true;
+	const lengths = [a, b].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
+	return Math.min(...lengths) >= SAME_LENGTH_SHARE * Math.max(...lengths);
+}
