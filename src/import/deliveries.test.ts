@@ -495,6 +495,23 @@ test.each([
 		],
 	],
 	[
+		"a theatre's playbacks",
+		"Cue 01 Vorspiel 60, Cue 02 Glocken 30, Cue 03 Telefon 5, Cue 04 Umbau 30, Cue 5 60, Einlass 900",
+		[
+			"Cue 01 Vorspiel: Cue 01 Vorspiel",
+			"Cue 02 Glocken: Cue 02 Glocken",
+			"Cue 03 Telefon: Cue 03 Telefon",
+			"Cue 04 Umbau: Cue 04 Umbau",
+			"Cue 5: Cue 5",
+			"Einlass: Einlass",
+		],
+	],
+	[
+		"cues that lead songs",
+		"Home 200, Sky 220, Cue 1 Home 200, Cue 2 Sky 220, Spoken/Cue 1 2, Spoken/Cue 2 3",
+		["Home: Home", "Sky: Sky"],
+	],
+	[
 		"the channels of a recorder",
 		"Home/CH01 200, Home/CH02 200, Home/CH03 200",
 		["Home: Home/CH01, Home/CH02, Home/CH03"],

@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
-import { hasTitle, labelOf, readStemName, roleOfStem, titleKey } from "../roles/stemNames.ts";
+import { hasTitle, labelOf, readStemName, roleOfStem, textOf, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { holdsClick, isBareTempo, readWords } from "./nameWords.ts";
@@ -9,6 +9,10 @@ import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders
 import { findSongs } from "./songsOfFolder.ts";
 import { type WrittenTitle, writeTitles } from "./songTitles.ts";
 import { areEquallyLong, isTechnical, isWhole, type Stem } from "./stem.ts";
+
+const LONGEST_SPEECH_SECONDS = 20;
+/** Of a second in a compressed file. */
+const MOST_BYTES = 40_000;
 
 /** Technical files that belong to no song. */
 export const TECHNICAL_SONG = "Technical";
@@ -63,7 +67,9 @@ export function detectSongs(
 	});
 	titleByFacts(named);
 	shortenFolderTitles(named);
-	const stems = findSongs(named);
+	const cues = findShowCues(named);
+	const others = findSongs(named.filter((stem) => !cues.includes(stem)));
+	const stems = named.flatMap((stem) => (cues.includes(stem) ? titleWhole(stem) : (others.shift() ?? [])));
 	findMusicAmongTechnical(stems);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
 	const tempos = new Map(
@@ -91,6 +97,26 @@ function titleByFacts(stems: readonly Stem[]): void {
 			stem.name = { ...stem.name, text, words: text ? [word] : [] };
 		}
 	}
+}
+
+/**
+ * "Cue 01 Overture" and "Cue 2" are a theatre's playbacks. But some lead the band: they are spoken, or as long as its
+ * music.
+ */
+function findShowCues(stems: readonly Stem[]): Stem[] {
+	const cues = stems.filter(({ name: { words } }) => /^cue \d+$/.test(textOf(words.slice(0, 2))));
+	const music = stems.filter((stem) => !cues.includes(stem) && !isTechnical(stem));
+	const isLed = (stem: Stem) => !isWhole(stem) || cues.some((cue) => areEquallyLong([cue, stem]));
+	const areSpoken = cues.every(
+		({ seconds, bytes }) => (seconds || bytes / MOST_BYTES) < LONGEST_SPEECH_SECONDS,
+	);
+	return areSpoken || areEquallyLong(cues) || music.some(isLed) ? [] : cues;
+}
+
+function titleWhole(stem: Stem): Stem {
+	const { name } = stem;
+	const song = { name, words: name.words, number: null, version: 0 };
+	return { ...stem, start: 0, from: 0, to: name.words.length, song };
 }
 
 /**
