@@ -163,6 +163,19 @@ function holdsTheSame({ version, copy }: FoundCopy): boolean {
 	return version.size === copy.version.size && !isOtherTime(version.modifiedMs - copy.version.modifiedMs);
 }
 
+/** The copy of a file with the same size and time, which may have been made on another computer. */
+export function findCopyOfSameFile(
+	projectPath: string,
+	copies: CopiesBySource,
+	sourcePath: string,
+	source: FileVersion | null,
+): KeptCopy | null {
+	const isOfThisFile = ({ sourceVersion: { size, modifiedMs } }: KeptCopy) =>
+		size === source?.size && !isOtherTime(modifiedMs - source.modifiedMs);
+	const own = copiesOf(copies, sourcePath);
+	return own.findLast((copy) => isOfThisFile(copy) && existsSync(join(projectPath, copy.path))) ?? null;
+}
+
 /**
  * Copies of a file that may still hold what it holds, the latest first: all sizes are as they were, and a
  * project that was copied or unpacked has other times and numbers throughout. Only the contents tell.

@@ -7,6 +7,7 @@ import {
 	readFileSync,
 	renameSync,
 	rmSync,
+	statSync,
 	symlinkSync,
 	utimesSync,
 	writeFileSync,
@@ -258,6 +259,18 @@ test("a compressed stem is unpacked anew, and its copy stays where that holds th
 		["drums.wav", "drums.wav", "drums__1.wav"].map((name) => `${folder}/${name}`),
 	);
 	expect(readdirSync(join(projectPath, folder))).toEqual(["drums.wav", "drums__1.wav"]);
+});
+
+test("where nothing can unpack a compressed stem, its copy from another computer plays, unless the file changed", () => {
+	const drums = stem("Drums.wave");
+	const { mtime, size } = statSync(drums.filePath);
+	const copy = place(drums).copies.get(drums.id)?.path;
+	const placeUnreadable = (time: Date) => {
+		writeFileSync(drums.filePath, Buffer.alloc(size));
+		utimesSync(drums.filePath, time, time);
+		return place(drums).copies.get(drums.id)?.path;
+	};
+	expect([mtime, new Date(1)].map(placeUnreadable)).toEqual([copy, undefined]);
 });
 
 test.each(["wav", "aif", "flac"])(

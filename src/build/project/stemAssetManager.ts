@@ -6,6 +6,7 @@ import { safePathSegment } from "../../core/pathSegment.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { extOf, isPackedAudio, isSurround, normalizeText, twoDigits } from "../../core/text.ts";
 import { readHeaderMetadataFast } from "../../import/audio/audioHeaderFast.ts";
+import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { STEMS_FOLDER } from "../../import/projectFs.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
@@ -23,6 +24,7 @@ import {
 	bounceTime,
 	type CopiesBySource,
 	copiesOf,
+	findCopyOfSameFile,
 	findKeptCopy,
 	findLikelyCopies,
 	findSourceVersion,
@@ -107,6 +109,8 @@ interface PlacedStem extends PlannedStem, AudioHistory {
 	audio: AudioMetadata | null;
 }
 
+type StemWithCopy = Omit<PlacedStem, keyof AudioHistory>;
+
 /** What earlier exports tell of a stem's audio. */
 interface AudioHistory {
 	contentId: string;
@@ -187,7 +191,8 @@ function copyStems(
 	const unfinished = newCopies.map(({ targetPath }) => toProjectPath(projectRoot, targetPath));
 	writeExportedFiles(projectRoot, { ...files, unfinished });
 
-	const placed = makeCopies(planned, onProgress).map((stem) => {
+	const placed = makeCopies(planned, onProgress).map((made) => {
+		const stem = made.audio ? made : takeLastCopy(projectRoot, keptCopies, made);
 		return { ...stem, ...findHistory(projectRoot, keptCopies, stem) };
 	});
 	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
@@ -214,10 +219,7 @@ function planCopy(
 	return { ...stem, ...target, sourcePath, sourceVersion, keptCopy, likelyCopies };
 }
 
-function makeCopies(
-	stems: readonly PlannedStem[],
-	onProgress: (share: number) => void,
-): Omit<PlacedStem, keyof AudioHistory>[] {
+function makeCopies(stems: readonly PlannedStem[], onProgress: (share: number) => void): StemWithCopy[] {
 	const unread = stems.filter(({ keptCopy }) => !keptCopy?.audio);
 	let done = 0;
 	const read = mapOnAllCoresSync<StemCopyJob, CopiedStem | null>("stemCopy", unread.map(jobOf), () => {
@@ -230,6 +232,14 @@ function makeCopies(
 			copyOf.get(stem) ?? {};
 		return { ...stem, targetPath, audio };
 	});
+}
+
+/** Without Python, a computer can unpack nothing, but another one may have done it. */
+function takeLastCopy(projectRoot: string, copies: CopiesBySource, stem: StemWithCopy): StemWithCopy {
+	const copy = findCopyOfSameFile(projectRoot, copies, stem.sourcePath, stem.sourceVersion);
+	if (!copy) return stem;
+	const targetPath = join(projectRoot, copy.path);
+	return { ...stem, targetPath, audio: copy.audio ?? analyzeAudioMetadata(targetPath) };
 }
 
 function jobOf({ sourcePath, targetPath, keptCopy, likelyCopies }: PlannedStem): StemCopyJob {
