@@ -1,29 +1,27 @@
-"""Whether music keeps its tempo, from the tempos of its parts, and from where its beats lie in them."""
+"""Whether music keeps its tempo, from how well its parts keep the song's beat, and from where their beats lie."""
 
 import numpy as np
-from scipy.ndimage import median_filter
 
 from .rhythm import find_beat, find_echoes
 
 # Long enough to hear a tempo in. Each part begins in the middle of the one before.
-PART_SECONDS = 16
-LEAST_CERTAINTY = 0.5
+PART_SECONDS = 12
 # Of the song's loudest one. Where nothing strikes harder, as in intros and pauses, sounds pulse by themselves.
 LEAST_STRIKE = 0.2
-# Triplets and dotted notes sound like a tempo that is further from the song's, but much of them lies on its beats.
-NEAR, MUCH = 1 / 8, 1 / 2
-# In beats, how far a click may be from those of music that it fits, and how far it is from those that it has lost.
-FITTING, LOST = 0.25, 0.5
+# A break may have a tempo of its own, but is soon over.
+LASTING_PARTS = 4
+# How much of a part's rhythm comes back with the song's beat, where that is lost and where it is kept.
+LOST, KEPT = 0.5, 0.8
 # The rhythm of a beat is told down to sixteenths and their triplets, and compared at so many places in the beat.
 HARMONICS, PLACES = np.arange(1, 7), np.arange(48) / 48
 # How late hands are at most that keep their tempo, and how many times less the music must differ from itself where its
 # beats do not stay with an even click. Ends are freer.
 LATE_SECONDS, CLEARLY = 0.07, 3
-LATE_AT_END, CLEARLY_AT_END = 0.1, 3.5
+LATE_AT_END, CLEARLY_AT_END = 0.1, 3.35
 # Music is most like what is near it, unless that changes just there.
 NEAR_SECONDS = 24
 # The halves of a slower beat may be beats as well, if they sound so: then an odd number of them is no fault.
-SLOW_SECONDS, ALIKE = 0.6, 0.7
+SLOW_SECONDS, ALIKE = 0.6, 0.6
 # In beats before the last strike.
 SHORTEST_END, LONGEST_END = 5, 24
 # How an end slows down: evenly, by a share of the tempo in every beat, or at once, to a share of it. Three quarters are
@@ -33,38 +31,28 @@ RATES, SHARES = np.geomspace(0.015, 0.12, 16), (0.55, 0.6, 0.65, 0.7, 0.8, 0.85,
 
 def keeps_tempo(onsets, beat, frames_per_second):
     """Whether a click of one tempo stays with the music to its end; None where that is not sure."""
-    if len(onsets) < PART_SECONDS * frames_per_second:
+    shares = follow_beat(onsets.sum(axis=1), beat, frames_per_second)
+    if len(shares) < LASTING_PARTS:
         return None
-    drift, is_alike = follow_tempo(onsets.sum(axis=1), beat, frames_per_second)
-    if drift > LOST or (beat and leaves_click(onsets, beat, frames_per_second)):
+    lasting = np.convolve(np.fmin(shares, 1), np.ones(LASTING_PARTS) / LASTING_PARTS, "valid")
+    if lasting.min() < LOST or (beat and leaves_click(onsets, beat, frames_per_second)):
         return False
-    return True if drift < FITTING and is_alike else None
+    return True if np.mean(shares > KEPT) > 2 / 3 else None
 
 
 def hear_beat(onsets, frames_per_second):
     return find_beat(onsets, find_echoes(onsets[:, None]), frames_per_second)[:2]
 
 
-def follow_tempo(onsets, beat, frames_per_second):
-    """How many beats the tempos of the parts lead away from an even click, and whether most of them have its tempo."""
+def follow_beat(onsets, beat, frames_per_second):
+    """How much of each part's rhythm comes back with the song's beat, measured by its own; nan where it has none."""
     length = round(PART_SECONDS * frames_per_second)
-    parts = np.lib.stride_tricks.sliding_window_view(onsets, length)[:: length // 2]
-    is_loud = parts.max(axis=1) > LEAST_STRIKE * onsets.max()
-    heard = [hear_beat(part, frames_per_second) if loud else (None, 0) for part, loud in zip(parts, is_loud)]
-    beats = np.array([part_beat if certainty > LEAST_CERTAINTY else None for part_beat, certainty in heard], float)
-    if np.isnan(beats).all():
-        return 0, False
+    parts = [onsets[start : start + length] for start in range(0, len(onsets) - length + 1, length // 2)]
+    is_loud = [part.max() > LEAST_STRIKE * onsets.max() for part in parts]
+    beats = [hear_beat(part, frames_per_second)[0] if loud else None for part, loud in zip(parts, is_loud)]
     # A song that changes all the time never repeats, and has no beat as a whole.
-    beat = beat or np.nanmedian(beats)
-    ratios = beat / beats
-    ratios /= 2 ** np.round(np.log2(ratios))
-    is_near = abs(ratios - 1) < NEAR
-    for index in np.flatnonzero(~is_near & (beats > 0)):
-        if strength(parts[index], beat) > MUCH * strength(parts[index], beats[index]):
-            ratios[index] = 1
-    ahead = np.nan_to_num(ratios - 1) * length / 2 / beat
-    # A break may have a tempo of its own, but is soon over.
-    return abs(np.cumsum(median_filter(ahead, 5))).max(), is_near.mean() > 2 / 3
+    beat = beat or np.median([own for own in beats if own] or [0])
+    return np.array([strength(part, beat) / strength(part, own) if own else np.nan for part, own in zip(parts, beats)])
 
 
 def strength(onsets, beat):
