@@ -1,5 +1,4 @@
 import { groupBy } from "../../core/groupBy.ts";
-import type { StemModel } from "../../core/project/stemModel.ts";
 import { withoutExtension } from "./songFolders.ts";
 
 /** "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)" and "Drums (1)", but "New Piano" is a sound. */
@@ -9,9 +8,16 @@ const VERSION =
 const SAME_LENGTH_SHARE = 0.97;
 const { compare } = new Intl.Collator("en", { numeric: true });
 
+interface StemFile {
+	path: string;
+	/** 0 where the file holds no sound that can be read; of compressed files, only the size is known. */
+	durationSeconds?: number;
+	fileSizeBytes?: number;
+}
+
 /** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice. */
-export function findOldVersions<Stem extends StemModel>(stems: readonly Stem[]): Set<Stem> {
-	const whole = stems.filter(({ analysisStatus }) => analysisStatus !== "failed");
+export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
+	const whole = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
 	const names = new Set(whole.map(nameOf));
 	const partOf = (stem: Stem) => {
 		const name = nameOf(stem);
@@ -30,21 +36,20 @@ export function findOldVersions<Stem extends StemModel>(stems: readonly Stem[]):
 	return new Set(old);
 }
 
-function nameOf({ filePath }: StemModel): string {
-	return withoutExtension(filePath);
+function nameOf({ path }: StemFile): string {
+	return withoutExtension(path);
 }
 
 /** Sorts the newest last. */
-function ageOf(stem: StemModel): string {
+function ageOf(stem: StemFile): string {
 	const marks = nameOf(stem).toLowerCase().match(VERSION) ?? [];
 	const version = marks.join(" ").replace(/[^a-z\d.]+/g, " ");
 	const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
 	return `${rank}${version}`;
 }
 
-function areAsLong(a: StemModel, b: StemModel): boolean {
-	// Of compressed files, only the size is known.
-	if (a.durationSeconds > 0 !== b.durationSeconds > 0) return true;
+function areAsLong(a: StemFile, b: StemFile): boolean {
+	if (Boolean(a.durationSeconds) !== Boolean(b.durationSeconds)) return true;
 	const lengths = [a, b].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
 	return Math.min(...lengths) >= SAME_LENGTH_SHARE * Math.max(...lengths);
 }

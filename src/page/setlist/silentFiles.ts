@@ -101,6 +101,6 @@ function kindsOf(stems: readonly ImportedStem[]): string {
 	);
 }
 
-function nameSome(names: readonly string[]): string {
+export function nameSome(names: readonly string[]): string {
 	return [...names.slice(0, MOST_NAMED), ...(names.length > MOST_NAMED ? ["…"] : [])].join(", ");
 }

@@ -2,8 +2,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
+import { showNotice } from "../notices.ts";
 import { state, update } from "../store.ts";
 import { addStems } from "./addStems.ts";
+
+vi.mock("../notices.ts");
 
 afterEach(() => {
 	for (const operation of ["selectFiles", "analyzeAudioFiles", "runAudioEngine"] as const) {
@@ -73,12 +76,18 @@ test("stems that nothing could read or measure are added all the same", async ()
 	expect(song.stems[0]?.loudnessLufs).toBeUndefined();
 });
 
-test("a file that the song has already does not play twice", async () => {
+test("neither a file that the song has already nor an older version of an added one plays beside it", async () => {
 	const song = createSetlistSong({ id: "song" });
 	update({ songs: [song] });
-	for (const folder of [["/Stems/Bass.wav"], ["/Stems/Bass.wav", "/Stems/Keys.wav"]]) {
+	for (const folder of [["/Stems/Bass.wav"], ["/Stems/Bass.wav", "/Stems/Bass v2.wav"]]) {
 		gigLoom.selectFiles = async () => folder;
 		await addStems(song);
 	}
-	expect(song.stems.map(({ path }) => path)).toEqual(["/Stems/Bass.wav", "/Stems/Keys.wav"]);
+	const played = song.stems.map(({ path, muted }) => (muted ? null : path));
+	expect(played).toEqual([null, "/Stems/Bass v2.wav"]);
+	expect(showNotice).toHaveBeenCalledWith(
+		"info",
+		"Not everything plays",
+		expect.stringContaining(": Bass.wav."),
+	);
 });

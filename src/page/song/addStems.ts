@@ -8,11 +8,14 @@ import {
 	type SetlistStem,
 	secondsInFile,
 } from "../../planning/setlist/setlistSong.ts";
+import { changeVersions } from "../../planning/setlist/songMix.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
-import { hideNotice } from "../notices.ts";
+import { hideNotice, showNotice } from "../notices.ts";
+import { nameSome } from "../setlist/silentFiles.ts";
 import { whileReading } from "../setlist/stemImport.ts";
 import { state } from "../store.ts";
+import { t } from "../texts/texts.ts";
 import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
@@ -26,9 +29,15 @@ export async function addStems(song: SetlistSong): Promise<void> {
 	const stems = await whileReading(() => describeFiles(paths, song));
 	editSong(song.id, (now) => {
 		const isAdded = musicStems(now.stems).length > 0;
-		changeHeardStems(now, () => now.stems.push(...stems.map((stem) => ({ ...stem, isAdded }))));
+		const add = () => now.stems.push(...stems.map((stem) => ({ ...stem, isAdded })));
+		changeHeardStems(now, () => tellOfOldVersions(changeVersions(now, add)));
 	});
 	await analyzeAddedStems(song.id, stems);
+}
+
+function tellOfOldVersions(stems: readonly SetlistStem[]): void {
+	const names = nameSome(stems.map(({ fileName }) => fileName));
+	if (names) showNotice("info", t("import.silent"), t("import.old", { names }));
 }
 
 async function describeFiles(paths: string[], song: SetlistSong): Promise<SetlistStem[]> {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { createSetlistSong, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { changeVersions } from "../../planning/setlist/songMix.ts";
 import { showNotice } from "../notices.ts";
 import { update } from "../store.ts";
 import { removeStem } from "./removeStem.ts";
@@ -24,6 +25,19 @@ test("a song follows its stems, unless somebody has made it longer", () => {
 		return activeSong()?.durationSeconds;
 	};
 	expect([600, 660].map(lengthWithoutLongest)).toEqual([200, 660]);
+});
+
+test("an older version of a stem sounds again once the newer one is removed, and not beside it", () => {
+	const stems = ["Drums", "Drums v2", "Keys"].map((id) => {
+		return { id, fileName: `${id}.wav`, path: `/${id}.wav`, role: "Drums", durationSeconds: 200 };
+	});
+	mutateActiveSong((song) => changeVersions(song, () => song.stems.push(...stems)));
+	const sounding = () => activeSong()?.stems.flatMap(({ id, muted }) => (muted ? [] : [id]));
+	expect(sounding()).toEqual(["Drums v2", "Keys"]);
+	removeStem("Drums v2");
+	expect(sounding()).toEqual(["Drums", "Keys"]);
+	undo();
+	expect(sounding()).toEqual(["Drums v2", "Keys"]);
 });
 
 const click: SetlistStem = {

@@ -1,5 +1,6 @@
 import { settleOwnClick } from "../../planning/setlist/ownClick.ts";
 import { changeStems, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
+import { changeVersions } from "../../planning/setlist/songMix.ts";
 import { musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { showNotice } from "../notices.ts";
 import { state } from "../store.ts";
@@ -25,7 +26,7 @@ export function removeStem(id: string): void {
 		editSong(song.id, () => {
 			// What was changed meanwhile stays.
 			const isLengthLeft = song.durationSeconds === left.durationSeconds;
-			changeStems(song, putBack);
+			changeStems(song, () => changeVersions(song, putBack));
 			if (isLengthLeft) song.durationSeconds = before.durationSeconds;
 			if (song.ownClick === left.ownClick) song.ownClick = before.ownClick;
 			song.filesCountIn = before.filesCountIn;
@@ -40,7 +41,9 @@ export function removeStem(id: string): void {
 
 function takeOut(song: SetlistSong, removed: SetlistStem): void {
 	changeHeardStems(song, () => {
-		song.stems = song.stems.filter((stem) => stem !== removed);
+		changeVersions(song, () => {
+			song.stems = song.stems.filter((stem) => stem !== removed);
+		});
 		// The analysis goes on hearing the tempo in it.
 		if (removed.isOwnClick) song.ownClick = { ...removed, muted: true };
 		if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) forgetFirstStems(song);

@@ -40,9 +40,8 @@ export function mapPipelineSongs(
 }
 
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
-	const { buildable } = partitionStems(stems);
-	const old = findOldVersions(buildable);
-	const music = buildable.map((stem) => ({ ...describeStem(stem), ...(old.has(stem) && { muted: true }) }));
+	const music = partitionStems(stems).buildable.map(describeStem);
+	for (const stem of findOldVersions(music)) stem.muted = true;
 	// "Click.wav" counts the beats, "Click 8th.wav" may not.
 	const [click] = stems
 		.filter(({ technicalRole }) => technicalRole === "click")

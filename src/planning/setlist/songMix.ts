@@ -1,5 +1,6 @@
 import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
+import { findOldVersions } from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
@@ -24,6 +25,20 @@ export function isPlayableStem({ path, fileName }: SetlistStem): boolean {
 /** Those that the user muted, and full mixes beside the instruments that they hold. */
 export function silentStems(song: SetlistSong): Set<SetlistStem> {
 	return new Set([...song.stems.filter(({ muted }) => muted), ...coveredMixes(song)]);
+}
+
+/**
+ * Stems that come or go: an older version is silent from when a newer one is here until it has gone. Gives those that
+ * fell silent.
+ */
+export function changeVersions(song: SetlistSong, change: () => void): SetlistStem[] {
+	const before = findOldVersions(song.stems);
+	change();
+	const old = findOldVersions(song.stems);
+	for (const stem of before) if (!old.has(stem) && stem.muted) stem.muted = undefined;
+	const replaced = [...old].filter((stem) => !before.has(stem) && stem.muted === undefined);
+	for (const stem of replaced) stem.muted = true;
+	return replaced;
 }
 
 /** Where a stem's fader stands in the set: at 0 dB, where the mix is off and nobody moved it. */
