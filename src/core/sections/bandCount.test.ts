@@ -17,6 +17,7 @@ test.each<[string, number[], { of?: number; count: number; inSet: number }]>([
 	["counts sevens by quarters", strikes(1, 1, 1, 0.5, 1, 1, 1, 0.5), { of: 0.5, count: 7, inSet: 7 }],
 	["begins slower than the song's tempo", strikes(1.6, 1.6, 1, 1, 1), { count: 3, inSet: 4.2 }],
 	["begins in the second bar", [4.1, 8.1, 11.1, 14.1], { of: 4, count: 12, inSet: 11.1 }],
+	["has two accents in eight bars", strikes(32), { of: 4, count: 16, inSet: 16 }],
 	["begins with a pick-up of one beat", [1, 5, 9], { of: 4, count: 4, inSet: 5 }],
 ])("a band counts with a click that %s", (_, moments, { of = 1, count, inSet }) => {
 	const band = followClick(moments, of, 60);

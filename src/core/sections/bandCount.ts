@@ -22,15 +22,15 @@ type Point = readonly [from: number, to: number];
 /** Follows the beats or the bars of a click, of which each is so many beats long. Without any, the band counts evenly. */
 export function followClick(moments: readonly number[] = [], beatsEach: number, bpm: number): BandCount {
 	const strikes = moments.map((seconds) => (seconds * bpm) / 60);
-	const gaps = strikes.map((beat, index) => beat - (strikes[index - 1] ?? beat));
+	const gaps = strikes.slice(1).map((beat, index) => beat - (strikes[index] ?? 0));
 	const step = usualStep(gaps, beatsEach);
 	const unit = Math.min(step, beatsEach);
-	let counted = Math.round((strikes[0] ?? 0) / beatsEach) * beatsEach;
 	const points: Point[] = [[0, 0]];
+	let counted = Math.round((strikes[0] ?? 0) / beatsEach) * beatsEach;
 	for (const [index, beat] of strikes.entries()) {
-		// Where the click rests, the band counts on, and in seven eighths, the last quarter of each bar is half as long.
-		if (index > 0) counted += unit * timesIn((usualGap(gaps, index) * unit) / step, gaps[index]);
 		if (counted > 0) points.push([beat, counted]);
+		// Where the click rests, the band counts on, and in seven eighths, the last quarter of each bar is half as long.
+		counted += unit * atLeastOne((step * timesAsLong(gaps, index)) / unit);
 	}
 	const back = points.map(([beat, count]): Point => [count, beat]);
 	return { counted: (beat) => follow(points, beat), inSet: (beat) => follow(back, beat) };
@@ -39,22 +39,22 @@ export function followClick(moments: readonly number[] = [], beatsEach: number, 
 /** Some clicks have only every second beat of the song, and some two in each. Those at the song's tempo tell. */
 function usualStep(gaps: readonly number[], beatsEach: number): number {
 	const steps = gaps.flatMap((gap) => {
-		const step =
-			gap < beatsEach ? beatsEach / Math.round(beatsEach / gap) : beatsEach * timesIn(beatsEach, gap);
+		const step = (beatsEach * atLeastOne(gap / beatsEach)) / atLeastOne(beatsEach / gap);
 		return Math.abs(gap / step - 1) < SAME_TEMPO ? [step] : [];
 	});
 	return steps.sort((a, b) => a - b)[steps.length >> 1] ?? beatsEach;
 }
 
-/** At the tempo around it. */
-function usualGap(gaps: readonly number[], index: number): number {
+/** As the more alike of the gaps beside it, which the band plays at the same tempo. */
+function timesAsLong(gaps: readonly number[], index: number): number {
 	const gap = gaps[index] ?? 0;
-	const [before = 0, after = before] = [gaps[index - 1], gaps[index + 1]];
-	return before > 0 && Math.abs(before - gap) < Math.abs(after - gap) ? before : after;
+	const before = gaps[index - 1] ?? gaps[index + 1] ?? gap;
+	const after = gaps[index + 1] ?? before;
+	return gap / (Math.abs(before - gap) < Math.abs(after - gap) ? before : after);
 }
 
-function timesIn(unit: number, gap = 0): number {
-	return unit > 0 ? Math.max(1, Math.round(gap / unit)) : 1;
+function atLeastOne(times: number): number {
+	return Math.max(1, Math.round(times));
 }
 
 /** From point to point, and on as between the last two. What comes before the files is counted by the set. */
