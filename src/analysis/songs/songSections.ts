@@ -37,6 +37,12 @@ export function countBars(song: Omit<SectionsOfSong, "sections">, bpm: number): 
 	return followClick(song.changingClick?.bars, meterBeatsForSong(song), bpm);
 }
 
+/** The song's bars from its start to its end, in beats that the band has counted. */
+function barsOf(song: SectionsOfSong, durationBeats: number, bpm: number) {
+	const count = countBars(song, bpm);
+	return { ...count, bpm, meterBeats: meterBeatsForSong(song), songEndBeat: count.counted(durationBeats) };
+}
+
 /** The song's sections on its bar grid; without any, its start and its end. */
 export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm: number): SectionsDecision {
 	if (song.sections.length === 0) {
@@ -63,21 +69,20 @@ export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm
 /** The sections in the show, each with the one of the song's own list that it comes from. */
 export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: number) {
 	const { inSong } = splitAtSongEnd(song, durationBeats, bpm);
-	const { counted, inSet } = countBars(song, bpm);
+	const bars = barsOf(song, durationBeats, bpm);
 	const heard = inSong.map((section) => {
 		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
 		return {
 			ownSection: section,
 			name: section.name.trim() || "SECTION",
-			startBeat: roundTo(3, counted(startBeatOf(section, bpm))),
-			endBeat: roundTo(3, counted(endBeat)),
+			startBeat: roundTo(3, bars.counted(startBeatOf(section, bpm))),
+			endBeat: roundTo(3, bars.counted(endBeat)),
 			confidence: Math.max(LOWEST_SECTION_CONFIDENCE, section.confidence || 0),
 			source: section.source ?? "metadata",
 			nameSource: section.nameSource,
 		};
 	});
-	const bars = { meterBeats: meterBeatsForSong(song), songEndBeat: counted(durationBeats) };
-	return placeOnBarGrid(heard, { bpm, inSet, ...bars });
+	return placeOnBarGrid(heard, bars);
 }
 
 /**
@@ -89,14 +94,12 @@ export function splitAtSongEnd(
 	durationBeats: number,
 	bpm: number,
 ): { inSong: SongSection[]; beyondEnd: SongSection[] } {
-	const { sections } = song;
-	const { counted } = countBars(song, bpm);
-	const grid = { meterBeats: meterBeatsForSong(song), songEndBeat: counted(durationBeats) };
+	const bars = barsOf(song, durationBeats, bpm);
 	const isInSong = (section: SongSection) =>
-		beginsInSong({ startBeat: counted(startBeatOf(section, bpm)), source: section.source }, grid);
+		beginsInSong({ startBeat: bars.counted(startBeatOf(section, bpm)), source: section.source }, bars);
 	return {
-		inSong: sections.filter(isInSong),
-		beyondEnd: sections.filter((section) => !isInSong(section)),
+		inSong: song.sections.filter(isInSong),
+		beyondEnd: song.sections.filter((section) => !isInSong(section)),
 	};
 }
 
@@ -125,11 +128,7 @@ function fallbackSections(durationBeats: number): DeepSection[] {
  */
 function placeOnBarGrid<Section extends GridSection>(
 	heard: readonly Section[],
-	{
-		bpm,
-		inSet,
-		...bars
-	}: { bpm: number; inSet: BandCount["inSet"]; meterBeats: number; songEndBeat: number },
+	bars: ReturnType<typeof barsOf>,
 ) {
 	const grid = quantizeSectionsToBarGrid(heard, bars);
 	const merged = mergeAndRenumberSections(grid.sections, { minBeats: grid.meterBeats });
@@ -138,14 +137,14 @@ function placeOnBarGrid<Section extends GridSection>(
 	if (merged.mergedShort > 0) warnings.push(`sections_merged_short:${merged.mergedShort}`);
 	return {
 		placed: merged.sections.map((section) => {
-			const startBeat = inSet(section.startBeat);
-			const endBeat = inSet(section.endBeat);
+			const startBeat = bars.inSet(section.startBeat);
+			const endBeat = bars.inSet(section.endBeat);
 			return {
 				...section,
 				startBeat,
 				endBeat,
-				startSeconds: roundTo(3, (startBeat * 60) / bpm),
-				endSeconds: roundTo(3, (endBeat * 60) / bpm),
+				startSeconds: roundTo(3, (startBeat * 60) / bars.bpm),
+				endSeconds: roundTo(3, (endBeat * 60) / bars.bpm),
 			};
 		}),
 		warnings,
