@@ -9,8 +9,8 @@ import numpy as np
 from .harmony import measure_key
 from .loudness import integrated_loudness
 from .meter import count_eighths, measure_meter
-from .rhythm import find_echoes, self_likeness
-from .steadiness import hear_beat, keeps_tempo
+from .rhythm import find_beat, find_echoes, self_likeness
+from .steadiness import keeps_tempo
 from .structure import measure_sections
 
 # A song without a pulse changes in the time of a usual bar.
@@ -46,12 +46,12 @@ class Song:
         self.beat = self.pulse = self.odd_meter = None
         if onsets:
             together = self.onsets.sum(axis=1)
-            self.pulse = self_likeness(find_echoes(together[:, None]))
-            self.beat = hear_beat(together, self.frames_per_second)[0]
-            if self.beat:
-                beat, self.odd_meter = count_eighths(self.beat, self.pulse)
-                if self.odd_meter:
-                    self.beat = beat
+            repetitions = find_echoes(together[:, None])
+            self.pulse = self_likeness(repetitions)
+            self.beat, _, _ = find_beat(together, repetitions, self.frames_per_second)
+        if self.beat:
+            beat, self.odd_meter = count_eighths(self.beat, self.pulse)
+            self.beat = beat if self.odd_meter else self.beat
         self.likeness = self_likeness(add_up([values for values, _ in echoes])) if echoes else None
 
     def loudness(self, with_full_mix):

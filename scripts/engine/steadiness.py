@@ -41,7 +41,7 @@ def keeps_tempo(onsets, beat, frames_per_second):
 
 
 def hear_beat(onsets, frames_per_second):
-    return find_beat(onsets, find_echoes(onsets[:, None]), frames_per_second)[:2]
+    return find_beat(onsets, find_echoes(onsets[:, None]), frames_per_second)[0]
 
 
 def follow_beat(onsets, beat, frames_per_second):
@@ -49,7 +49,7 @@ def follow_beat(onsets, beat, frames_per_second):
     length = round(PART_SECONDS * frames_per_second)
     parts = [onsets[start : start + length] for start in range(0, len(onsets) - length + 1, length // 2)]
     is_loud = [part.max() > LEAST_STRIKE * onsets.max() for part in parts]
-    beats = [hear_beat(part, frames_per_second)[0] if loud else None for part, loud in zip(parts, is_loud)]
+    beats = [hear_beat(part, frames_per_second) if loud else None for part, loud in zip(parts, is_loud)]
     # A song that changes all the time never repeats, and has no beat as a whole.
     beat = beat or np.median([own for own in beats if own] or [0])
     return np.array([strength(part, beat) / strength(part, own) if own else np.nan for part, own in zip(parts, beats)])
