@@ -507,10 +507,16 @@ test.each([
 		],
 	],
 	[
-		"cues that lead songs",
-		"Home 200, Sky 220, Cue 1 Home 200, Cue 2 Sky 220, Spoken/Cue 1 2, Spoken/Cue 2 3",
+		"cues as long as their songs",
+		"Home 200, Sky 220, Cue 1 Home 200, Cue 2 Sky 220",
 		["Home: Home", "Sky: Sky"],
 	],
+	[
+		"cues that are only spoken",
+		"Home 200, Sky 220, Spoken/Cue 1 2, Spoken/Cue 2 3",
+		["Home: Home", "Sky: Sky"],
+	],
+	["cues beside stems", "Home/Drums 200, Home/Bass 200, Cue 1 30, Cue 2 40", ["Home: Home/Bass, Home/Drums"]],
 	[
 		"the channels of a recorder",
 		"Home/CH01 200, Home/CH02 200, Home/CH03 200",

@@ -320,7 +320,7 @@ function doubtSong(places: readonly Place[], folder: Folder): number {
 	const areStems =
 		places.some(({ label }) => label.isNamed) ||
 		(isTold && new Set(places.map(({ stem }) => folder.lengths.get(stem) ?? nameKey(stem))).size === 1);
-	// "The Click Drums" and "The Click Bass" are no two clicks of "The", nor are "The Click" and "The Click Click".
+	// "The Click Drums" and "The Click Bass" are no two clicks of "The", nor "No Guide" and its click guides of "No".
 	const isTitleCut =
 		places.every(({ label }) => label.isTechnical) &&
 		(places.filter(({ label }) => label.holdsMusic).length > 1 || isAmongThemLed(places));
@@ -352,7 +352,7 @@ function isReference({ stem, label }: Place, folder: Folder): boolean {
 	return !isSong || folder.equallyLong.has(stem);
 }
 
-/** Whether one of two clicks leads the other: "The Click" and "The Click Click". */
+/** "No Guide Click" leads "No Guide". */
 function isAmongThemLed(places: readonly Place[]): boolean {
 	const labels = places.map(({ stem, start, from, to }) => labelOf({ ...stem, start, from, to }));
 	return labels.some((label) =>
