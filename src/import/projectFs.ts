@@ -65,7 +65,12 @@ export function removeLinks(root: string): void {
 /** Nothing that lies there came with the project, and the user can have put it there. */
 export function keepsSamplesElsewhere(root: string): boolean {
 	const folder = dirname(join(root, STEMS_FOLDER));
-	return existsSync(folder) && !realpathSync(folder).startsWith(realpathSync(root) + sep);
+	return existsSync(folder) && !isWithin(realpathSync(folder), realpathSync(root));
+}
+
+/** Also for the folder itself. */
+export function isWithin(path: string, folder: string): boolean {
+	return (resolve(path) + sep).startsWith(resolve(folder) + sep);
 }
 
 function findLinks(path: string): string[] {

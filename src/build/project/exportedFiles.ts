@@ -9,7 +9,7 @@ import { buildDir, gigLoomRoot, resolveWritePath } from "../../core/project/proj
 import { isSurround } from "../../core/text.ts";
 import type { AudioMetadata, FolderEntry } from "../../import/fileRecords.ts";
 import { listFilesInFolder } from "../../import/filesInFolder.ts";
-import { keepsSamplesElsewhere, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
+import { isWithin, keepsSamplesElsewhere, STEMS_FOLDER, writeJson } from "../../import/projectFs.ts";
 import { readAlsXml } from "../../live-set/setFile.ts";
 import { decodeXml } from "../../live-set/tagBlocks.ts";
 import { sha256, sha256File } from "../../services/digest.ts";
@@ -154,10 +154,6 @@ function isKeptCopy(value: unknown): value is KeptCopy {
 export function findStem(projectPath: string, relativePath: string): string | null {
 	const path = resolve(projectPath, relativePath);
 	return isWithin(path, join(projectPath, STEMS_FOLDER)) ? path : null;
-}
-
-export function isWithin(path: string, folder: string): boolean {
-	return (resolve(path) + sep).startsWith(resolve(folder) + sep);
 }
 
 export function toProjectPath(projectPath: string, path: string): string {

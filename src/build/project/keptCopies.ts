@@ -148,8 +148,9 @@ export function findKeptCopy(
 	source: FileVersion | null,
 ): KeptCopy | null {
 	if (!source) {
-		const last = findLastCopy(projectPath, copies, sourcePath);
-		return last && { ...last.copy, audio: holdsTheSame(last) ? last.copy.audio : null };
+		const { copy, version } = findLastCopy(projectPath, copies, sourcePath) ?? {};
+		if (!copy || !version) return null;
+		return isLikelySame(version, copy.version) ? copy : { ...copy, audio: null };
 	}
 	const isUntouched = ({ path, version }: KeptCopy) =>
 		isSameVersion(version, versionOf(join(projectPath, path)));
@@ -158,9 +159,9 @@ export function findKeptCopy(
 	return own.findLast((copy) => isCurrent(copy) && isUntouched(copy)) ?? null;
 }
 
-/** On another computer, all copies have other numbers. */
-function holdsTheSame({ version, copy }: FoundCopy): boolean {
-	return version.size === copy.version.size && !isOtherTime(version.modifiedMs - copy.version.modifiedMs);
+/** On another computer, all files have other numbers. */
+function isLikelySame(one: FileVersion, other: FileVersion): boolean {
+	return one.size === other.size && !isOtherTime(one.modifiedMs - other.modifiedMs);
 }
 
 /** The copy of a file with the same size and time, which may have been made on another computer. */
@@ -170,10 +171,9 @@ export function findCopyOfSameFile(
 	sourcePath: string,
 	source: FileVersion | null,
 ): KeptCopy | null {
-	const isOfThisFile = ({ sourceVersion: { size, modifiedMs } }: KeptCopy) =>
-		size === source?.size && !isOtherTime(modifiedMs - source.modifiedMs);
-	const own = copiesOf(copies, sourcePath);
-	return own.findLast((copy) => isOfThisFile(copy) && existsSync(join(projectPath, copy.path))) ?? null;
+	const isPlayable = ({ path, sourceVersion }: KeptCopy) =>
+		source !== null && isLikelySame(sourceVersion, source) && existsSync(join(projectPath, path));
+	return copiesOf(copies, sourcePath).findLast(isPlayable) ?? null;
 }
 
 /**

@@ -1,12 +1,11 @@
 import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
-import { removeLinks } from "../../import/projectFs.ts";
+import { isWithin, removeLinks } from "../../import/projectFs.ts";
 import type { FileCopyJob } from "../../services/fileCopy.worker.ts";
 import { versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCores } from "../../services/workers.ts";
 import {
-	isWithin,
 	type KeptCopy,
 	readExportedFiles,
 	removeFile,
@@ -18,7 +17,8 @@ import { findSource, placeInProject } from "./stemSources.ts";
 
 /**
  * Copies what a project that goes on in another folder needs of its old one, since it lies nowhere else: stems from
- * archives, and the copies of stems whose sources are gone. Leaves nothing behind when it fails.
+ * archives, and the copies of stems whose sources are gone or may go with that folder. Leaves nothing behind when it
+ * fails.
  */
 export async function takeStemsAlong(
 	oldProject: string,

@@ -10,6 +10,7 @@ import { errorMessage } from "../../core/errorMessage.ts";
 import { messageOfError } from "../../core/messages.ts";
 import { safePathSegment } from "../../core/pathSegment.ts";
 import { findFreePath } from "../../services/freePath.ts";
+import { isWithin } from "../projectFs.ts";
 import type { ZipEntryRecord, ZipExtractionReport } from "./zipRecords.ts";
 
 export interface ExtractionWatcher {
@@ -136,7 +137,7 @@ async function extractEntry(
 	const target = join(folder, path);
 	const refusal =
 		sanitizeZipEntry(name, path, entry) ??
-		(isWithin(folder, target) ? null : "zip_slip_outside_root") ??
+		(isWithin(target, folder) ? null : "zip_slip_outside_root") ??
 		(room.hasOwnData(entry) ? null : "shared_data");
 	if (refusal) {
 		const ignored = IGNORED_REASONS.includes(refusal);
@@ -174,10 +175,6 @@ function sanitizeZipEntry(name: string, path: string, entry: Entry): string | nu
 	if (refused) return refused[1];
 	const fileType = (entry.externalFileAttributes >>> 16) & 0xf000;
 	return fileType === 0xa000 ? "symlink_not_allowed" : null;
-}
-
-function isWithin(folder: string, target: string): boolean {
-	return target === folder || target.startsWith(folder + sep);
 }
 
 /** Other systems have files called "What's Up?", and Windows has not. */

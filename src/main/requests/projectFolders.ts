@@ -1,6 +1,5 @@
 import { existsSync } from "node:fs";
 import { dirname, isAbsolute, resolve } from "node:path";
-import { isWithin } from "../../build/project/exportedFiles.ts";
 import { takeStemsAlong } from "../../build/project/movedStems.ts";
 import { errorMessage } from "../../core/errorMessage.ts";
 import { isRecord } from "../../core/isRecord.ts";
@@ -9,6 +8,7 @@ import { resolveWritePath } from "../../core/project/projectLayout.ts";
 import {
 	createProjectFolder,
 	explainLinkedProject,
+	isWithin,
 	layOutProjectFolder,
 	readJson,
 	writeJson,
