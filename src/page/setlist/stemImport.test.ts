@@ -95,18 +95,21 @@ test("a damaged file in an archive is named, keeps its place in the song, and co
 		ok: false,
 		extractRoot: "/Tour",
 		audioFilePaths: ["/Tour/Home/Kick.wav"],
-		report: { errors: [{ originalZipPath: "Home/Bass.wav" }] },
+		report: { errors: [{ originalZipPath: "Home/Bass.wav" }, { originalZipPath: "Home\\Drums.wav" }] },
 	});
 	await drop("/Home.zip");
-	expect(state.songs).toMatchObject([
-		{ name: "Home", stems: [{ path: "/Tour/Home/Bass.wav" }, { path: "/Tour/Home/Kick.wav" }] },
+	expect(state.songs).toMatchObject([{ name: "Home" }]);
+	expect(state.songs[0]?.stems.map(({ path }) => path)).toEqual([
+		"/Tour/Home/Bass.wav",
+		"/Tour/Home/Drums.wav",
+		"/Tour/Home/Kick.wav",
 	]);
 	expect(showNotice).toHaveBeenCalledWith(
 		"info",
 		"Not everything plays",
 		expect.stringContaining("unpacked"),
 		{
-			detail: "Home/Bass.wav",
+			detail: "Home/Bass.wav\nHome\\Drums.wav",
 		},
 	);
 });

@@ -86,7 +86,7 @@ async function unpack(zipPath: string, { archives, broken, lost, packed }: Unpac
 	if (extractRoot) archives.push({ zipPath, extractRoot });
 	// The next notice takes the place of this one, but a stem without its file is named up to the export.
 	const lostStems = (report?.errors ?? []).flatMap(({ originalZipPath: name }) =>
-		name && isAudioFile(name) ? `${extractRoot}/${name}` : [],
+		name && isAudioFile(name) ? `${extractRoot}/${name.replaceAll("\\", "/")}` : [],
 	);
 	return filePathsToImportEntries([...audioFilePaths, ...lostStems]);
 }
