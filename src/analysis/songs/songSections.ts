@@ -1,6 +1,6 @@
 import { roundTo } from "../../core/numbers.ts";
 import type { SongModel, SongSection } from "../../core/project/songModel.ts";
-import { type BandCount, followClick } from "../../core/sections/bandCount.ts";
+import { followClick } from "../../core/sections/bandCount.ts";
 import {
 	beginsInSong,
 	type GridSection,
@@ -32,15 +32,11 @@ const LOWEST_SECTION_CONFIDENCE = 0.6;
 
 type SectionsOfSong = Pick<SongModel, "sections" | "timeSignature" | "changingClick">;
 
-/** Where the band's click changes, its bars are those of the music. */
-export function countBars(song: Omit<SectionsOfSong, "sections">, bpm: number): BandCount {
-	return followClick(song.changingClick?.bars, meterBeatsForSong(song), bpm);
-}
-
-/** The song's bars from its start to its end, in beats that the band has counted. */
+/** The bars up to the song's end, as the band counts them: where its click changes, they are those of the music. */
 function barsOf(song: SectionsOfSong, durationBeats: number, bpm: number) {
-	const count = countBars(song, bpm);
-	return { ...count, bpm, meterBeats: meterBeatsForSong(song), songEndBeat: count.counted(durationBeats) };
+	const meterBeats = meterBeatsForSong(song);
+	const count = followClick(song.changingClick?.bars, meterBeats, bpm);
+	return { ...count, bpm, meterBeats, songEndBeat: count.counted(durationBeats) };
 }
 
 /** The song's sections on its bar grid; without any, its start and its end. */

@@ -1,5 +1,6 @@
-import { countBars, placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
+import { placeSections, splitAtSongEnd } from "../../analysis/songs/songSections.ts";
 import { FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { followClick } from "../../core/sections/bandCount.ts";
 import { ensureFullCoverage, type SectionRecord, type SongGrid } from "../../core/sections/sectionEditing.ts";
 import { replaceSections } from "../../core/sections/sectionedSong.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
@@ -9,14 +10,14 @@ import type { SetlistSong } from "./setlistSong.ts";
 
 /** The grid of a song's sections, also of one whose tempo or length is not known yet. */
 export function sectionGrid(song: SetlistSong, sections = song.sections): SongGrid & { bpm: number } {
-	const { timeSignature } = song;
 	const bpm = song.bpm || FALLBACK_BPM;
+	const meterBeats = meterBeatsForSong(song);
 	const changingClick = changingClickOf(song);
 	return {
 		bpm,
-		meterBeats: meterBeatsForSong(song),
+		meterBeats,
 		durationSeconds: song.durationSeconds || sections?.at(-1)?.endSeconds || 1,
-		count: changingClick && countBars({ timeSignature, changingClick }, bpm),
+		count: changingClick && followClick(changingClick.bars, meterBeats, bpm),
 	};
 }
 
