@@ -87,7 +87,7 @@ export interface HeardClick {
 	offsetSeconds: number | null;
 	/** The tempo of the music, where the song's click drifts away from it; else null. */
 	missedBpm: number | null;
-	/** "7/8", where the music has such bars and the song other ones; else null. */
+	/** "7/8", where the music has such bars and the song's click does not stay with them; else null. */
 	missedMeter: string | null;
 	/** Whether the music leaves a click of any one tempo. */
 	isLost: boolean;

@@ -29,11 +29,15 @@ test.each([
 	expect(findClickFaultsOfSong(withClick, DEFAULT_CLICK)).toEqual(told("bars_at_other_tempo"));
 });
 
-test("a click in quarters is told from music in seven eighths, until its song counts them, too", () => {
-	const heard = { bpm: 150, meter: "7/8" };
-	const codesIn = (timeSignature: string) => {
-		const song = createSetlistSong({ name: "Neon", bpm: 150, timeSignature, heard });
-		return findClickFaultsOfSong(song, DEFAULT_CLICK).map(({ code }) => code);
-	};
-	expect(["4/4", "7/8"].map(codesIn)).toEqual([["click_in_other_meter"], []]);
-});
+test.each([
+	["4/4", 75, ["click_in_other_meter"]],
+	["7/8", 75, []],
+	["7/4", 150, []],
+])(
+	"a click in quarters is told from music in seven eighths, until its song counts them: %s at %f BPM",
+	(timeSignature, bpm, codes) => {
+		const heard = { bpm: 75, meter: "7/8" };
+		const song = createSetlistSong({ name: "Neon", bpm, timeSignature, heard });
+		expect(findClickFaultsOfSong(song, DEFAULT_CLICK).map(({ code }) => code)).toEqual(codes);
+	},
+);

@@ -51,10 +51,12 @@ export function recallHeardTempo({
 /** In them, a click on every quarter lies between the beats of each second bar. */
 export const ODD_METERS: readonly string[] = ["5/8", "7/8"];
 
-/** The odd meter of the music where the song has another, else null. */
-export function findMissedMeter({ heard, timeSignature }: SetlistSong): string | null {
-	const isMissed = heard && ODD_METERS.includes(heard.meter) && heard.meter !== timeSignature;
-	return isMissed ? heard.meter : null;
+/** The odd meter of the music where the song's click does not stay with it, else null. */
+export function findMissedMeter({ heard, bpm, timeSignature }: SetlistSong): string | null {
+	if (!heard || !ODD_METERS.includes(heard.meter) || heard.meter === timeSignature) return null;
+	// Whoever counts seven quarters in place of seven eighths has a click on each of them.
+	const hasClickOnEighths = Math.abs(2 * (heard.bpm ?? 0) - (bpm ?? 0)) < SAME_TEMPO_BPM;
+	return hasClickOnEighths ? null : heard.meter;
 }
 
 /** The beat may be heard at half or double. */
