@@ -77,5 +77,7 @@ test("cues that leave the music are named where no click tells its beats, and no
 	const read = { ...click, audioAnalysis: { clickBeats: [[0, 60, 90] as const] } };
 	expect(codesOf({ ...lost, clickOn: false }, [drums, { ...read, muted: true }])).toEqual([]);
 	expect([read, click].map((own) => codesOf(lost, [drums, own]))).toEqual([[], ["cues_lose_music"]]);
+	const old = { ...click, muted: true, audioAnalysis: { ...read.audioAnalysis, clickFits: false } };
+	expect(codesOf({ ...lost, clickOn: false }, [drums, old])).toEqual(["cues_lose_music"]);
 	expect(codesOf({ ...lost, clickOn: false, hasSectionCues: false }, [drums])).toEqual([]);
 });

@@ -51,8 +51,9 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 	const guide = stems.find(({ role, muted }) => role === "cue" && !muted);
 	if (guide) return [tell("guide_instead_of_cues", { song: title, file: guide.fileName })];
 	const click = stems.find(({ role }) => role === "click");
+	const { clickBeats, clickFits } = click?.audioAnalysis ?? {};
 	const isMade = clickOn && click?.muted !== false;
-	const staysWithMusic = !heardClick.isLost || Boolean(click?.audioAnalysis?.clickBeats);
+	const staysWithMusic = !heardClick.isLost || (clickBeats && clickFits !== false);
 	// Of a generated click that leaves the music, the song is told already.
 	return isMade || staysWithMusic ? [] : [tell("cues_lose_music", { song: title })];
 }
