@@ -9,3 +9,10 @@ export function roundTo(decimals: number, value: number): number {
 	const factor = 10 ** decimals;
 	return Math.round(value * factor) / factor;
 }
+
+/** NaN for an empty list. */
+export function median(values: readonly number[]): number {
+	const sorted = values.toSorted((a, b) => a - b);
+	const valueAt = (index: number) => sorted[Math.floor(index)] ?? Number.NaN;
+	return (valueAt((sorted.length - 1) / 2) + valueAt(sorted.length / 2)) / 2;
+}

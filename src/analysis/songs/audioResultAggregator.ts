@@ -1,4 +1,4 @@
-import { numberOr, roundTo } from "../../core/numbers.ts";
+import { median, numberOr, roundTo } from "../../core/numbers.ts";
 import type { EngineSection } from "../engine/engineRecords.ts";
 import { isReferenceRole } from "../stems/stemTempoOrder.ts";
 import { aggregateKey } from "./keyVote.ts";
@@ -161,13 +161,6 @@ function confidenceOf(
 ): number {
 	if (stemsAgree) return Math.max(methodsAgree ? 0.92 : 0.78, confidence);
 	return methodsAgree ? Math.max(0.7, confidence) : Math.min(0.55, confidence);
-}
-
-/** NaN for an empty list. */
-function median(values: readonly number[]): number {
-	const sorted = values.toSorted((a, b) => a - b);
-	const valueAt = (index: number) => sorted[Math.floor(index)] ?? Number.NaN;
-	return (valueAt((sorted.length - 1) / 2) + valueAt(sorted.length / 2)) / 2;
 }
 
 /** A tempo in the octave in which musicians count, on the half beat where it is almost there. */

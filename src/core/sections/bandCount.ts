@@ -1,4 +1,5 @@
 import { clamp } from "../clamp.ts";
+import { median } from "../numbers.ts";
 
 /** The band's own click, where it changes its tempo or its bars: when they begin, in seconds of the song's files. */
 export interface ChangingClick {
@@ -25,12 +26,16 @@ export function followClick(moments: readonly number[] = [], beatsEach: number, 
 	const gaps = strikes.slice(1).map((beat, index) => beat - (strikes[index] ?? 0));
 	const step = usualStep(gaps, beatsEach);
 	const unit = Math.min(step, beatsEach);
+	// Where the click rests, the band counts on, and in seven eighths, the last quarter of each bar is half as long.
+	const lengths = gaps.map((gap, index) => {
+		const gapAround = median(gaps.slice(Math.max(0, index - 2), index + 3));
+		return unit * atLeastOne(((gap / gapAround) * step) / unit);
+	});
 	const points: Point[] = [[0, 0]];
 	let counted = Math.round((strikes[0] ?? 0) / beatsEach) * beatsEach;
 	for (const [index, beat] of strikes.entries()) {
 		if (counted > 0) points.push([beat, counted]);
-		// Where the click rests, the band counts on, and in seven eighths, the last quarter of each bar is half as long.
-		counted += unit * atLeastOne((step * timesAsLong(gaps, index)) / unit);
+		counted += lengths[index] ?? 0;
 	}
 	const back = points.map(([beat, count]): Point => [count, beat]);
 	return { counted: (beat) => follow(points, beat), inSet: (beat) => follow(back, beat) };
@@ -38,19 +43,9 @@ export function followClick(moments: readonly number[] = [], beatsEach: number, 
 
 /** Some clicks have only every second beat of the song, and some two in each. Those at the song's tempo tell. */
 function usualStep(gaps: readonly number[], beatsEach: number): number {
-	const steps = gaps.flatMap((gap) => {
-		const step = (beatsEach * atLeastOne(gap / beatsEach)) / atLeastOne(beatsEach / gap);
-		return Math.abs(gap / step - 1) < SAME_TEMPO ? [step] : [];
-	});
-	return steps.sort((a, b) => a - b)[steps.length >> 1] ?? beatsEach;
-}
-
-/** As the more alike of the gaps beside it, which the band plays at the same tempo. */
-function timesAsLong(gaps: readonly number[], index: number): number {
-	const gap = gaps[index] ?? 0;
-	const before = gaps[index - 1] ?? gaps[index + 1] ?? gap;
-	const after = gaps[index + 1] ?? before;
-	return gap / (Math.abs(before - gap) < Math.abs(after - gap) ? before : after);
+	const stepOf = (gap: number) => (beatsEach * atLeastOne(gap / beatsEach)) / atLeastOne(beatsEach / gap);
+	const atSongTempo = gaps.filter((gap) => Math.abs(gap / stepOf(gap) - 1) < SAME_TEMPO);
+	return stepOf(median(atSongTempo)) || beatsEach;
 }
 
 function atLeastOne(times: number): number {
