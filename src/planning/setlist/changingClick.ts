@@ -24,10 +24,10 @@ export function changingClickOf(song: SongWithClick): ChangingClick | null {
 
 /** Whether the click tells where the beats of the whole song lie. */
 export function tellsBeats(
-	{ durationSeconds }: Pick<SetlistSong, "durationSeconds">,
+	song: Pick<SetlistSong, "durationSeconds">,
 	{ clickBeats, clickFits }: Pick<AudioEngineFileResult, "clickBeats" | "clickFits">,
 ): boolean {
-	return clickFits !== false && lastsInSong({ durationSeconds }, clickBeats?.at(-1)?.[1]);
+	return clickFits !== false && lastsInSong(song, clickBeats?.at(-1)?.[1]);
 }
 
 export function lastsInSong(
