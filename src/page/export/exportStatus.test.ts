@@ -74,16 +74,18 @@ test("songs whose loudness nobody has measured are named where all are to be equ
 	const songs = [
 		song,
 		{ ...song, name: "Ballad", stems },
+		// What cannot be read cannot be measured.
+		{ ...song, name: "Damaged", stems: stems.map((stem) => ({ ...stem, durationSeconds: 0 })) },
 		{ ...song, stems, analysisSource: "audio" } as const,
 	];
 	const notesWhere = (loudnessNormalize: boolean) => {
 		const appSettings = { ...DEFAULT_SETTINGS, loudnessNormalize };
 		return computeStatus({ ...ready, songs, appSettings }).items.map(({ text }) => text);
 	};
-	expect(notesWhere(true)[0]).toBe(
+	expect(notesWhere(true)).toEqual([
 		"Not matched to the common loudness yet: Ballad. “Re-analyze” measures a song.",
-	);
-	expect(notesWhere(false)).toHaveLength(1);
+		...notesWhere(false),
+	]);
 });
 
 test("a song at another tempo than its new stems is named once, with their tempo where that is sure", () => {

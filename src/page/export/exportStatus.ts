@@ -12,7 +12,7 @@ import {
 } from "../../planning/setlist/setByHand.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { isPlayableStem } from "../../planning/setlist/songMix.ts";
-import { analysisIsOutdated, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
+import { analysisIsOutdated, songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
 import { routingRows } from "../project/routing.ts";
@@ -88,9 +88,7 @@ export function findOutdated(show: Show): StatusItem[] {
 /** They play at their own level beside all others. */
 function findUnmatched({ songs, appSettings }: StatusFields): StatusItem[] {
 	if (!appSettings?.loudnessNormalize) return [];
-	const unheard = songs.filter(
-		({ analysisSource, stems }) => analysisSource !== "audio" && musicStems(stems).length > 0,
-	);
+	const unheard = songs.filter((song) => song.analysisSource !== "audio" && songHasAnalyzableStems(song));
 	const values = { songs: listNames(unheard), action: t("reanalyze.label") };
 	return unheard.length > 0 ? inItems(t("status.unmatched", values)) : [];
 }
