@@ -61,8 +61,12 @@ export function resolveLegacyPath(projectPath: string, fileName: string): string
 	return joinPath(gigLoomRoot(projectPath), fileName);
 }
 
-/** Joins with the separator that the folder's own path is written with. */
 function joinPath(folder: string, name: string): string {
-	const separator = /^([a-z]:)?\\/i.test(folder) ? "\\" : "/";
+	const separator = separatorOf(folder);
 	return folder.endsWith(separator) ? folder + name : folder + separator + name;
+}
+
+/** What parts the folders in a whole path, be it one of another system. */
+export function separatorOf(path: string): "\\" | "/" {
+	return /^([a-z]:)?\\/i.test(path) ? "\\" : "/";
 }

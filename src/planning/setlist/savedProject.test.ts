@@ -56,6 +56,7 @@ test("a project comes back from its file as it was saved", () => {
 test.each([
 	["/Show", "/Show 2027", "/Show/Stems/Kick.wav", "/Show 2027/Stems/Kick.wav"],
 	["E:\\Show", "/Volumes/Stick/Show", "E:\\Show\\Stems\\Kick.wav", "/Volumes/Stick/Show/Stems/Kick.wav"],
+	["/Volumes/Stick/Show", "E:\\Show", "/Volumes/Stick/Show/Stems/Kick.wav", "E:\\Show\\Stems\\Kick.wav"],
 	["/Show", "/Other", "/Show 2/Kick.wav", "/Show 2/Kick.wav"],
 ])("of a project that went from %s to %s, the stem %s is %s", (former, folder, path, expected) => {
 	const song = createSetlistSong({ stems: [{ ...stem, path }] });

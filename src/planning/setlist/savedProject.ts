@@ -1,5 +1,6 @@
 import { makeId, nowIso } from "../../core/ids.ts";
 import { isRecord } from "../../core/isRecord.ts";
+import { separatorOf } from "../../core/project/projectLayout.ts";
 import type { ProjectModel } from "../../core/project/projectModel.ts";
 import type { SongModel, StemAssignment } from "../../core/project/songModel.ts";
 import { SECTION_FLAG_MAPS } from "../../core/sections/sectionEditing.ts";
@@ -116,11 +117,10 @@ function restoreProject(file: ProjectFile): ReopenedProject {
 /** Stems that lie in the project's folder are where that is now, be it on another system. */
 export function followFolder({ songs, folder: former }: SavedProject, folder: string | null): void {
 	if (!former || !folder) return;
-	const leavesWindows = former.includes("\\") && !folder.includes("\\");
 	for (const stem of songs.flatMap(filesOfSong)) {
 		const { path = "" } = stem;
 		const place = path.startsWith(former) ? path.slice(former.length) : "";
-		if (/^[\\/]/.test(place)) stem.path = folder + (leavesWindows ? place.replaceAll("\\", "/") : place);
+		if (/^[\\/]/.test(place)) stem.path = folder + place.replaceAll(separatorOf(former), separatorOf(folder));
 	}
 }
 
