@@ -487,6 +487,11 @@ test.each([
 		["Home: Home Bass (1), Home Drums v2, Home Vox FINAL", "Sky: Sky v1/Bass, Sky v2/Drums"],
 	],
 	[
+		"the same in folders that are called like versions",
+		`Show FINAL/Home/Drums FINAL 200, Show FINAL/Home/Drums v2 200, Old/Sky/Drums 180, Old/Sky/Drums old 180`,
+		["Sky: Old/Sky/Drums", "Home: Show FINAL/Home/Drums FINAL"],
+	],
+	[
 		"parts that are only called like versions",
 		`Home/Gtr 200, Home/Gtr (2) 200, Home/Keys 200, Home/Keys (1) 31, Home/New Piano 200, Home/Piano 200,
 		Home/Vox 2 200, Home/Vox V1 200, Home/Vox V2 200`,

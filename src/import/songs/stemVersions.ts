@@ -28,10 +28,8 @@ export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): 
 		return (isCounted && !isCopy ? name : part).toLowerCase();
 	};
 	const old = [...groupBy(whole, partOf).values()].flatMap((versions) => {
-		versions.sort((a, b) => compare(ageOf(a), ageOf(b)));
-		return versions.filter((stem, index) =>
-			versions.slice(index + 1).some((newer) => areAsLong(stem, newer)),
-		);
+		const sorted = sortByAge(versions);
+		return sorted.filter((stem, index) => sorted.slice(index + 1).some((newer) => areAsLong(stem, newer)));
 	});
 	return new Set(old);
 }
@@ -40,12 +38,18 @@ function nameOf({ path }: StemFile): string {
 	return withoutExtension(path);
 }
 
-/** Sorts the newest last. */
-function ageOf(stem: StemFile): string {
-	const marks = nameOf(stem).toLowerCase().match(VERSION) ?? [];
-	const version = marks.join(" ").replace(/[^a-z\d.]+/g, " ");
-	const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
-	return `${rank}${version}`;
+/** The newest last. What all have in common tells nothing, such as the folder "Show FINAL". */
+function sortByAge<Stem extends StemFile>(versions: readonly Stem[]): Stem[] {
+	const marksOf = (stem: Stem): string[] => nameOf(stem).toLowerCase().match(VERSION) ?? [];
+	const [first = [], ...others] = versions.map(marksOf);
+	const difference = first.findIndex((mark, index) => others.some((marks) => marks[index] !== mark));
+	const ageOf = (stem: Stem) => {
+		const marks = marksOf(stem).slice(difference < 0 ? first.length : difference);
+		const version = marks.join(" ").replace(/[^a-z\d.]+/g, " ");
+		const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
+		return `${rank}${version}`;
+	};
+	return versions.toSorted((a, b) => compare(ageOf(a), ageOf(b)));
 }
 
 function areAsLong(a: StemFile, b: StemFile): boolean {
