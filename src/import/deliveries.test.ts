@@ -487,6 +487,17 @@ test.each([
 		["Home: Home Bass (1), Home Drums v2, Home Vox FINAL", "Sky: Sky v1/Bass, Sky v2/Drums"],
 	],
 	[
+		"downloads whose first copies are gone, and counted songs",
+		`Home Bass (1) 200, Home Drums 200, Sky Playback (1) 180, Sea Playback 190, Track (1) 170, Track (2) 175`,
+		[
+			"Home: Home Bass (1), Home Drums",
+			"Sea: Sea Playback",
+			"Sky: Sky Playback (1)",
+			"Track (1): Track (1)",
+			"Track (2): Track (2)",
+		],
+	],
+	[
 		"the same in folders that are called like versions",
 		`Show FINAL/Home/Drums FINAL 200, Show FINAL/Home/Drums v2 200, Old/Sky/Drums 180, Old/Sky/Drums old 180`,
 		["Sky: Old/Sky/Drums", "Home: Show FINAL/Home/Drums FINAL"],

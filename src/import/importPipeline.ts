@@ -66,11 +66,14 @@ export function runImportPipeline(
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
 	const sizeOf = (path: string) => metadataByPath.get(path)?.fileSizeBytes ?? 0;
-	// A browser calls a second download "Home Bass (1)". Of "Home", that may be another song.
+	const downloads = groupBy(paths, withoutCount);
+	// A browser calls a second download "Home Bass (1)". But "Home (1)" and "Playback (1)" may be songs of their own.
 	const originalOf = (path: string) => {
-		const original = path.replace(/ ?\(\d+\)(?=\.\w+$)/, "");
+		const original = withoutCount(path);
+		const others = (downloads.get(original) ?? []).filter((other) => other !== path);
 		const isStem = classifyStemRole(fileNameOf(path)).confidence === "high";
-		return isStem && sizeOf(original) > 0 && sizeOf(original) === sizeOf(path) ? original : path;
+		const isAgain = others.every((other) => sizeOf(other) > 0 && sizeOf(other) === sizeOf(path));
+		return isStem && isAgain ? original : path;
 	};
 	const recordings = [...groupBy(paths, (path) => recordingOf(originalOf(path))).values()];
 	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
@@ -104,6 +107,11 @@ export function runImportPipeline(
 		songs.push(describeSong({ ...technical, songName: TECHNICAL_SONG, confidence: "green", hints: [] }));
 	}
 	return summarize(songs);
+}
+
+/** Beyond 99 it is a name, such as "(808)". */
+function withoutCount(path: string): string {
+	return path.replace(/ ?\(\d\d?\)(?=\.\w+$)/, "");
 }
 
 /** "Home/Track 1" and "Home/Track 2" */
