@@ -50,6 +50,7 @@ test("music that sounds alone is not turned down", () => {
 	expect(levels(stem("Playback.wav"))).toEqual([0]);
 	expect(levels(stem("Playback.wav"), stem("Click.wav", { role: "Click" }))).toEqual([0, 0]);
 	expect(levels(stem("Playback.wav"), stem("Sung.wav", { muted: true }))).toEqual([-9, -9]);
+	expect(levels(stem("Playback.wav", { muted: true }), stem("Playback v2.wav"))).toEqual([0, 0]);
 	expect(levels(stem("Playback.wav"), stem("Full Mix.wav", { role: "Full Mix" }))).toEqual([0, 0]);
 	expect(levels(stem("Keys.wav"), stem("Guitars.wav"))).toEqual([-9, -9]);
 });

@@ -17,7 +17,7 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 			role: autoMixCanonicalRole(stem, song),
 			loudnessLufs,
 			peakDbfs,
-			isOnlyMusic: stem === onlyMusic,
+			isOnlyMusic: onlyMusic.includes(stem),
 		};
 	});
 	for (const [index, { volumeDb, warning }] of proposeStemLevels(integratedLufs, measured).entries()) {

@@ -150,7 +150,7 @@ function completeOlderSong(song: SetlistSong): SetlistSong {
 	song.heard ??= recallHeardTempo(song);
 	if (song.heard || song.analysisSource === "audio") song.filesCountIn ??= false;
 	// Older versions turned it down, and new songs would be louder.
-	if (onlyMusicOf(song)) applyAutoMixToSongStems(song);
+	if (onlyMusicOf(song).length === 1) applyAutoMixToSongStems(song);
 	for (const what of SET_FOR_STEMS) if (!song.madeFor?.[what]) noteThatItFits(song, what);
 	return song;
 }

@@ -56,10 +56,12 @@ export function coveredMixes(song: SetlistSong): SetlistStem[] {
 	return findCoveredMixes(partsOf(song)).map(({ stem }) => stem);
 }
 
-/** The stem that is the whole song, if one is. */
-export function onlyMusicOf(song: SetlistSong): SetlistStem | null {
-	const parts = partsOf(song);
-	return findOnlyMusic(parts, findCoveredMixes(parts))?.stem ?? null;
+/** The stem that is the whole song, if one is, with its older versions: each of them plays alone. */
+export function onlyMusicOf(song: SetlistSong): SetlistStem[] {
+	const old = [...findOldVersions(song.stems)].filter(({ muted }) => muted);
+	const parts = partsOf(song).filter(({ stem }) => !old.includes(stem));
+	const music = findOnlyMusic(parts, findCoveredMixes(parts));
+	return music ? [music.stem, ...old] : [];
 }
 
 function partsOf(song: SetlistSong) {
