@@ -17,6 +17,25 @@ interface StemFile {
 
 /** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice. */
 export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
+	const old = groupVersions(stems).flatMap((versions) => {
+		const sorted = sortByAge(versions);
+		return sorted.filter((stem, index) => sorted.slice(index + 1).some((newer) => areAsLong(stem, newer)));
+	});
+	return new Set(old);
+}
+
+/** The muted ones beside another that plays, and may have another tempo. */
+export function findSilentVersions<Stem extends StemFile & { muted?: boolean }>(
+	stems: readonly Stem[],
+): Set<Stem> {
+	const silent = groupVersions(stems).flatMap((versions) => {
+		const played = versions.filter(({ muted }) => !muted);
+		return versions.filter((stem) => stem.muted && played.some((other) => areAsLong(stem, other)));
+	});
+	return new Set(silent);
+}
+
+function groupVersions<Stem extends StemFile>(stems: readonly Stem[]): Stem[][] {
 	const whole = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
 	const names = new Set(whole.map(nameOf));
 	const partOf = (stem: Stem) => {
@@ -27,11 +46,7 @@ export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): 
 		const isCopy = names.has(part) && names.has(name.replace(/\(\d+\)$/, "(1)"));
 		return (isCounted && !isCopy ? name : part).toLowerCase();
 	};
-	const old = [...groupBy(whole, partOf).values()].flatMap((versions) => {
-		const sorted = sortByAge(versions);
-		return sorted.filter((stem, index) => sorted.slice(index + 1).some((newer) => areAsLong(stem, newer)));
-	});
-	return new Set(old);
+	return [...groupBy(whole, partOf).values()];
 }
 
 function nameOf({ path }: StemFile): string {

@@ -137,9 +137,11 @@ export function resetStemVolume(id: string): void {
 export function toggleStemMute(id: string): void {
 	mutateActiveSong((song) => {
 		const silent = silentStems(song);
-		changeStem(song, id, (stem) => {
-			stem.muted = !silent.has(stem);
-		});
+		changeHeardStems(song, () =>
+			changeStem(song, id, (stem) => {
+				stem.muted = !silent.has(stem);
+			}),
+		);
 	});
 }
 

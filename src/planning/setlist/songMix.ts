@@ -1,6 +1,6 @@
 import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
-import { findOldVersions } from "../../import/songs/stemVersions.ts";
+import { findOldVersions, findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
@@ -56,12 +56,12 @@ export function coveredMixes(song: SetlistSong): SetlistStem[] {
 	return findCoveredMixes(partsOf(song)).map(({ stem }) => stem);
 }
 
-/** The stem that is the whole song, if one is, with its older versions: each of them plays alone. */
+/** The stem that is the whole song, if one is, with its silent versions: each of them plays alone. */
 export function onlyMusicOf(song: SetlistSong): SetlistStem[] {
-	const old = [...findOldVersions(song.stems)].filter(({ muted }) => muted);
-	const parts = partsOf(song).filter(({ stem }) => !old.includes(stem));
+	const silent = findSilentVersions(song.stems);
+	const parts = partsOf(song).filter(({ stem }) => !silent.has(stem));
 	const music = findOnlyMusic(parts, findCoveredMixes(parts));
-	return music ? [music.stem, ...old] : [];
+	return music ? [music.stem, ...silent] : [];
 }
 
 function partsOf(song: SetlistSong) {

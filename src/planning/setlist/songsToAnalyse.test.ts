@@ -20,6 +20,18 @@ test("the engine hears the music of a song, first what carries the tempo, and th
 	});
 });
 
+test("the engine hears no version that is silent beside another, and any other muted stem", () => {
+	const stems = ["Drums", "Drums v2", "Keys"].map((name) => stem("Drums", `${name}.wav`));
+	const heardWithout = (...muted: string[]) => {
+		const heard = stemsToAnalyse({
+			stems: stems.map((stem) => ({ ...stem, muted: muted.includes(stem.fileName) })),
+		});
+		return heard.map(({ fileName }) => fileName);
+	};
+	expect(heardWithout("Drums.wav", "Keys.wav")).toEqual(["Drums v2.wav", "Keys.wav"]);
+	expect(heardWithout("Drums v2.wav")).toEqual(["Drums.wav", "Keys.wav"]);
+});
+
 const SONGS = [
 	createSetlistSong({
 		id: "measured",

@@ -1,5 +1,6 @@
 import { isReferenceRole, orderStemsByTempoRelevance } from "../../analysis/stems/stemTempoOrder.ts";
 import { extOf, isAnalysisFile, isPlayable } from "../../core/text.ts";
+import { findSilentVersions } from "../../import/songs/stemVersions.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 export interface AnalysisScope {
@@ -34,7 +35,9 @@ export function analysisIsOutdated(song: SetlistSong): boolean {
 export function stemsToAnalyse({ stems, ownClick }: Pick<SetlistSong, "stems" | "ownClick">): SetlistStem[] {
 	const clicks = stems.filter(({ path, role }) => path && role === "Click");
 	if (ownClick && !clicks.some(({ path }) => path === ownClick.path)) clicks.push(ownClick);
-	return [...orderStemsByTempoRelevance(musicStems(stems)), ...clicks];
+	const silent = findSilentVersions(stems);
+	const music = musicStems(stems).filter((stem) => !silent.has(stem));
+	return [...orderStemsByTempoRelevance(music), ...clicks];
 }
 
 /** The roles say what a sound cannot: spoken counts hide a click. */
