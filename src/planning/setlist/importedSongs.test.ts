@@ -62,6 +62,7 @@ test("nothing that leads the band plays, and no song sounds twice", () => {
 		],
 	});
 	expect(describe(["Guide + Click", "Kick"]).click).toContain("Guide + Click.wav");
+	expect(describe(["Click", "Click 8th", "Click v2", "Kick"]).click).toContain("Click v2.wav");
 	// The mix may be all that the band plays to.
 	expect(describe(["Mix", "Lead Vox", "BGV"]).stems).toContain("Mix.wav Master");
 	expect(describe(["Kick", "Main"]).stems).toContain("Main.wav Main Vocals");

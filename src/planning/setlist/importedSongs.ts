@@ -42,15 +42,15 @@ export function mapPipelineSongs(
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
 	const music = partitionStems(stems).buildable.map(describeStem);
 	for (const stem of findOldVersions(music)) stem.muted = true;
+	const clicks = stems.filter(({ technicalRole }) => technicalRole === "click").map(describeStem);
+	const oldClicks = findOldVersions(clicks);
 	// "Click.wav" counts the beats, "Click 8th.wav" may not.
-	const [click] = stems
-		.filter(({ technicalRole }) => technicalRole === "click")
-		.sort((a, b) => a.filePath.length - b.filePath.length);
+	const [click] = clicks.filter((stem) => !oldClicks.has(stem)).sort((a, b) => a.path.length - b.path.length);
 	const fileNames = music.map(({ fileName }) => fileName);
 	const meter = meterInNames(title, fileNames) ?? "";
 	return createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
-		ownClick: click ? { ...describeStem(click), role: "Click", isOwnClick: true } : null,
+		ownClick: click ? { ...click, role: "Click", isOwnClick: true } : null,
 		durationSeconds: longestStemSeconds({ stems: music }),
 		...(DETECTABLE_METERS.includes(meter) && { timeSignature: meter }),
 		bpmHint: stems.find(({ detectedBpm }) => detectedBpm)?.detectedBpm ?? null,
