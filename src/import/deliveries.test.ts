@@ -139,6 +139,11 @@ test.each([
 		],
 	],
 	[
+		"dances of one length in their second versions",
+		"1 Samba 105, 2 Rumba_v2 105, 3 Jive_v2 105, 4 Tango 105",
+		["Samba: 1 Samba", "Rumba: 2 Rumba_v2", "Jive: 3 Jive_v2", "Tango: 4 Tango"],
+	],
+	[
 		"dances of one length, one of them called like an instrument",
 		"Samba 105, Rumba 105, Jive 105, Paso Doble 105, Piano Man 105",
 		["Jive: Jive", "Paso Doble: Paso Doble", "Piano Man: Piano Man", "Rumba: Rumba", "Samba: Samba"],

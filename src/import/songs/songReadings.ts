@@ -198,8 +198,8 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		const isKnown = (folder.ends.get(key) ?? 0) > 1 || key === keyOf(folder.title);
 		// What stands in one bracket belongs together: "Home (Extended Mix)".
 		const canEnd = folder.names.has(key) || (!isInBracket(name, rest[0]) && (!isWithout || isKnown));
-		// "Playback 2" is no stem of "2".
-		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest));
+		// "Playback 2" is no stem of "2", nor "Tango_v2" of "v2".
+		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest).replace(/^v(?=\d)/, ""));
 		return [
 			...withNumber,
 			...(canEnd ? [[start, end]] : []),
