@@ -113,12 +113,17 @@ describe("analysis of a file", () => {
 	play(pausing, withBeat(rockBeat, inMinor), { bpm: 120, fromBar: 71 });
 
 	const eighths = [...click, { sound: struck(sine(700, 0.4), 0.01), beats: [0.5, 1.5, 2.5, 3.5] }];
+	const sixEighths = [
+		{ sound: struck(sine(1600), 0.01), beats: [0] },
+		{ sound: struck(sine(1000), 0.01), beats: [0.5, 1, 1.5, 2, 2.5] },
+	];
 	const files: [name: string, role: string, tape: Tape][] = [
 		["click", "click", play(new Tape(30), [click], { bpm: 93.7 })],
 		["count-in", "click", play(new Tape(30), [click], { bpm: 120, toBar: 2 })],
 		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
 		["late click", "click", new Tape(30).lay(play(new Tape(20), [click], { bpm: 120 }).samples, 0.2)],
 		["eighths", "click", new Tape(30).lay(play(new Tape(30), [eighths], { bpm: 100 }).samples, -0.1)],
+		["six eighths", "click", play(new Tape(30), [sixEighths], { bpm: 135, beatsPerBar: 3 })],
 		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
 		["chords", "misc", play(new Tape(40), inMajor, { bpm: 120 })],
 		["minor", "master", play(new Tape(45), withBeat(rockBeat, inMinor), { bpm: 117.3 })],
@@ -173,6 +178,7 @@ describe("analysis of a file", () => {
 	it.each([
 		["click", 93.7, 0.005],
 		["count-in", 120, 0.005],
+		["six eighths", 90, 0.01],
 		["unlabelled click", 128, 0.02],
 		["minor", 117.3, 0.1],
 		["slow", 79, 0.1],
