@@ -64,8 +64,7 @@ export function getSongSections(song: SectionsOfSong, durationBeats: number, bpm
 
 /** The sections in the show, each with the one of the song's own list that it comes from. */
 export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: number) {
-	const { inSong } = splitAtSongEnd(song, durationBeats, bpm);
-	const bars = barsOf(song, durationBeats, bpm);
+	const { bars, inSong } = splitAtSongEnd(song, durationBeats, bpm);
 	const heard = inSong.map((section) => {
 		const endBeat = section.localEndBeat ?? (section.endSeconds * bpm) / 60;
 		return {
@@ -85,15 +84,12 @@ export function placeSections(song: SectionsOfSong, durationBeats: number, bpm: 
  * After a stem was removed or a shorter edit came, a song can have sections beyond its end. They are not in the
  * show, but stay in the project: the longer version may come back.
  */
-export function splitAtSongEnd(
-	song: SectionsOfSong,
-	durationBeats: number,
-	bpm: number,
-): { inSong: SongSection[]; beyondEnd: SongSection[] } {
+export function splitAtSongEnd(song: SectionsOfSong, durationBeats: number, bpm: number) {
 	const bars = barsOf(song, durationBeats, bpm);
 	const isInSong = (section: SongSection) =>
 		beginsInSong({ startBeat: bars.counted(startBeatOf(section, bpm)), source: section.source }, bars);
 	return {
+		bars,
 		inSong: song.sections.filter(isInSong),
 		beyondEnd: song.sections.filter((section) => !isInSong(section)),
 	};

@@ -12,12 +12,15 @@ import type { SetlistSong } from "./setlistSong.ts";
 export function sectionGrid(song: SetlistSong, sections = song.sections): SongGrid & { bpm: number } {
 	const bpm = song.bpm || FALLBACK_BPM;
 	const meterBeats = meterBeatsForSong(song);
-	const changingClick = changingClickOf(song);
 	return {
 		bpm,
 		meterBeats,
 		durationSeconds: song.durationSeconds || sections?.at(-1)?.endSeconds || 1,
-		count: changingClick && followClick(changingClick.bars, meterBeats, bpm),
+		// Most who ask for the grid need none, and a long click takes a while to follow.
+		get count() {
+			const changingClick = changingClickOf(song);
+			return changingClick && followClick(changingClick.bars, meterBeats, bpm);
+		},
 	};
 }
 
