@@ -158,6 +158,49 @@ test.each([
 		],
 	],
 	[
+		"unusual ones among them, and a longer song that begins alike",
+		`Home Drums 200, Home Bass 200, Home Vox 200, Home Loops 197, Home Whale 81, Home Again 233,
+		Sky (Drums) 180, Sky (Bass) 180, Sky (Vox) 180, Sky (Whale) 150`,
+		[
+			"Home Again: Home Again",
+			"Home: Home Bass, Home Drums, Home Loops, Home Vox, Home Whale",
+			"Sky: Sky (Bass), Sky (Drums), Sky (Vox), Sky (Whale)",
+		],
+	],
+	[
+		"two known stems and unusual ones, of which one is the longest",
+		`Home Drums 171, Home Bass 180, Home Donner 200, Home Loop 1 150, Sky 01-Kick 140, Sky 02-E-Bass 150,
+		Sky 03-Growl 163`,
+		[
+			"Home: Home Bass, Home Donner, Home Drums, Home Loop 1",
+			"Sky: Sky 01-Kick, Sky 02-E-Bass, Sky 03-Growl",
+		],
+	],
+	[
+		"songs that are called like one of their stems",
+		"Piano/Piano 200, Piano/Drums 200, Piano/Bass 200, 11 Stimmen/Stimmen 180, 11 Stimmen/Drums 180, 11 Stimmen/Bass 180",
+		[
+			"11 Stimmen: 11 Stimmen/Bass, 11 Stimmen/Drums, 11 Stimmen/Stimmen",
+			"Piano: Piano/Bass, Piano/Drums, Piano/Piano",
+		],
+	],
+	[
+		"songs that are called like sections, behind the name of their band",
+		`Lanterns_Intro_Drums 60, Lanterns_Intro_Keys 60, Lanterns_Copper_Sky_Drums 200, Lanterns_Copper_Sky_Keys 200,
+		Lanterns_Home_Drums 180, Lanterns_Home_Keys 180, Lanterns_Outro_Drums 80, Lanterns_Outro_Keys 80`,
+		[
+			"Copper Sky: Lanterns_Copper_Sky_Drums, Lanterns_Copper_Sky_Keys",
+			"Home: Lanterns_Home_Drums, Lanterns_Home_Keys",
+			"Intro: Lanterns_Intro_Drums, Lanterns_Intro_Keys",
+			"Outro: Lanterns_Outro_Drums, Lanterns_Outro_Keys",
+		],
+	],
+	[
+		"a song that is called like a year, behind its stems",
+		"Drums_1999 200, Bass_1999 200, Vox_1999 200, Drums_Home 180, Bass_Home 180, Vox_Home 180",
+		["1999: Bass_1999, Drums_1999, Vox_1999", "Home: Bass_Home, Drums_Home, Vox_Home"],
+	],
+	[
 		"those of a duo, and a finished version",
 		`Home Git 200, Home Cajon 188, Sky Git 180, Sky Cajon 171, Mer - Drums 210, Mer - Bass 210, Mer - Vox 210,
 		Mer (Live) 233`,
@@ -182,6 +225,28 @@ test.each([
 		"music without a title of its own",
 		"Teens/Music 150, Adults/Music 195",
 		["Adults: Adults/Music", "Teens: Teens/Music"],
+	],
+	[
+		"songs in two keys, which are equally long",
+		`Ann Ode - Sky 263, Ann Ode - Sky (-2) 263, Home 219, Home (tiefer) 219, Mer (Karaoke) 231, Mer (Karaoke) -3 231,
+		Night_And_Day_Playback 240, Night_And_Day_Playback (Live) 240, Piano Man 210, Piano Man (+1) 210`,
+		[
+			"Ann Ode - Sky (-2): Ann Ode - Sky (-2)",
+			"Sky: Ann Ode - Sky",
+			"Home (tiefer): Home (tiefer)",
+			"Home: Home",
+			"Mer (Karaoke) -3: Mer (Karaoke) -3",
+			"Mer (Karaoke): Mer (Karaoke)",
+			"Night And Day Playback (Live): Night_And_Day_Playback (Live)",
+			"Night And Day: Night_And_Day_Playback",
+			"Piano Man (+1): Piano Man (+1)",
+			"Piano Man: Piano Man",
+		],
+	],
+	[
+		"songs by one band that happen to be equally long",
+		"Home - Ann Ode 200, Sky - Ann Ode 200, Mer - Ann Ode 231",
+		["Home: Home - Ann Ode", "Mer: Mer - Ann Ode", "Sky: Sky - Ann Ode"],
 	],
 	[
 		"versions of several songs",
@@ -351,9 +416,13 @@ test.each([
 		["Home: Home", "Original Sin: Original Sin", "Say No: Say No", "Tell Me No: Tell Me No - Playback"],
 	],
 	[
-		"odd stems that begin with their song's initials",
-		"Copper Sky/CS_Growl 200, Copper Sky/CS_Zap 200, Copper Sky/CS_Kick 200",
-		["Copper Sky: Copper Sky/CS_Growl, Copper Sky/CS_Kick, Copper Sky/CS_Zap"],
+		"odd stems that begin with their song's initials, and some that end in letters of its title",
+		`Copper Sky/CS_Growl 200, Copper Sky/CS_Zap 200, Copper Sky/CS_Kick 200, Dirty Diana/Bass DI 180,
+		Dirty Diana/Vox Dry 180, Dirty Diana/Kick 180`,
+		[
+			"Copper Sky: Copper Sky/CS_Growl, Copper Sky/CS_Kick, Copper Sky/CS_Zap",
+			"Dirty Diana: Dirty Diana/Bass DI, Dirty Diana/Kick, Dirty Diana/Vox Dry",
+		],
 	],
 	[
 		"titles that sound like stems",
@@ -426,8 +495,15 @@ test.each([
 	],
 	[
 		"numbers with a letter",
-		"04 Home 200, 04a Umbau 60, 05 Sky 180, 05A Playoff 41, 06a 93",
-		["Home: 04 Home", "Umbau: 04a Umbau", "Sky: 05 Sky", "Playoff: 05A Playoff", "06a: 06a"],
+		"04 Home 200, 04a Umbau 60, 05 Sky 180, 05A Playoff 41, 06a 93, 14a Playoff 45",
+		[
+			"Home: 04 Home",
+			"Umbau: 04a Umbau",
+			"Sky: 05 Sky",
+			"Playoff: 05A Playoff",
+			"06a: 06a",
+			"14a Playoff: 14a Playoff",
+		],
 	],
 	[
 		"titles that say nothing without their number",
@@ -510,9 +586,11 @@ test.each([
 	[
 		"parts that are only called like versions",
 		`Home/Gtr 200, Home/Gtr (2) 200, Home/Keys 200, Home/Keys (1) 31, Home/New Piano 200, Home/Piano 200,
-		Home/Vox 2 200, Home/Vox V1 200, Home/Vox V2 200`,
+		Home/Vox 2 200, Home/Vox V1 200, Home/Vox V2 200, Sky (Gtr 1) 180, Sky (Gtr 2) 180, Sky (BGV V1 High) 180,
+		Sky (BGV V2 High) 180`,
 		[
 			"Home: Home/Gtr (2), Home/Gtr, Home/Keys (1), Home/Keys, Home/New Piano, Home/Piano, Home/Vox 2, Home/Vox V1, Home/Vox V2",
+			"Sky: Sky (BGV V1 High), Sky (BGV V2 High), Sky (Gtr 1), Sky (Gtr 2)",
 		],
 	],
 	[
@@ -527,6 +605,18 @@ test.each([
 			"Einlass: Einlass",
 		],
 	],
+	[
+		"those that are called by a letter",
+		"Q1 Preshow 300, Q2 Applause 12, Q2A Rain 33, Q3.5 Bells 20, Q12 Applause 12",
+		[
+			"Q1 Preshow: Q1 Preshow",
+			"Q2 Applause: Q2 Applause",
+			"Q2A Rain: Q2A Rain",
+			"Q3.5 Bells: Q3.5 Bells",
+			"Q12 Applause: Q12 Applause",
+		],
+	],
+	["a single playback", "Home - Live - Backing Track 200", ["Home - Live: Home - Live - Backing Track"]],
 	[
 		"cues as long as their songs",
 		"Home 200, Sky 220, Cue 1 Home 200, Cue 2 Sky 220",

@@ -528,6 +528,7 @@ test("a number that all stems of a song share is its tempo", () => {
 		128, 128, 95, 95,
 	]);
 	expect(temposOf("Home/Kick 112, Home/Juno 106")).toEqual([null, null]);
+	expect(temposOf("X/Home_80s_Kick, X/Home_80s_Vox")).toEqual([null, null]);
 });
 
 test.each([
@@ -541,6 +542,8 @@ test.each([
 	["Home Playback, Home", "Master"],
 	["Home Click, Home Guide, Home Vox, Sky Click, Sky Guide, Sky Vox", "Main Vocals"],
 	["Home ohne Gesang, Home mit Gesang", "Master"],
+	["Home Halbplayback, Home Playback", "Master"],
+	["Home Sopran, Home Tenor, Home Alt", "Backing Vocals"],
 	["Playback/Sky, Playback/Mer, Klick/Sky, Klick/Mer", "Click"],
 	["Playbacks mit Klick/Sky, Playbacks mit Klick/Mer", "Backing Track"],
 ])("of %s, the last is %s", (files, role) => {

@@ -71,7 +71,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias(
 		"Backing Vocals",
 		`backing vocal, backing vocs, back vocal, back vocals, back vox, back voc, back vocs, backup vocal,
-		backup vocals, backup vox, backup voc, bg vocal, bg vocals, bg vox, bg voc, b vox, b voc, bvs, bg,
+		backup vocals, backup vox, backup voc, bg vocal, bg vocals, bg vox, bg voc, b vox, b voc, bvs, bvl, bvr, bg,
 		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
 		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,

@@ -146,8 +146,8 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 /** "Playback + Chor" is the playback with its choir, while "Playback - Chor" is the choir. */
 const ADDED = /(?<=(?:playback|karaoke|instrumental)[\s_]*)[+&](?=[\s_]*(\p{L}+))/giu;
 
-/** "Home-C-Drums" */
-const HYPHENED_KEY = /(?<=[^\s-]-)[A-H](?=-\S)/g;
+/** "Home-C-Drums", but "Home 02-E-Bass" */
+const HYPHENED_KEY = /(?<=[^\s\d-]-)[A-H](?=-\S)/g;
 
 /** As in "NightDrive", "LVDry" and "Gtr2" */
 const BETWEEN_WORDS =
@@ -158,7 +158,8 @@ export const readWords = remembered((name: string): NameWords => {
 	// Disks of Macs split umlauts.
 	const whole = name.normalize("NFC");
 	const stem = isAudioFile(whole) || /\.zip$/i.test(whole) ? whole.slice(0, whole.lastIndexOf(".")) : whole;
-	const isCompact = !/\s/.test(stem.trim());
+	// "Night_Drive_Playback (-2)" and "Night_Drive_Playback -2" have got their blank later.
+	const isCompact = !/\s/.test(stem.replace(/\s+(?:[([][^)\]]*[)\]]|[-+]\d+)$/, "").trim());
 	const facts: Fact[] = [];
 	const named = stem.replace(ADDED, (sign, word) => (isRoleName(normalizeText(word)) ? " with " : sign));
 	let text = named.replace(HYPHENED_KEY, (found) => {

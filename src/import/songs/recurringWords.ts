@@ -10,7 +10,7 @@ type RecurringWords = Map<string, { comesFirst: boolean }>;
 
 const NEARLY_ALL = 0.8;
 /** Up to here titles may share their first words by chance: "Night Drive", "Night Fever". */
-const FEW_SONGS = 3;
+export const FEW_SONGS = 3;
 
 /**
  * The band, the studio, "mastered", "Custom Backing Track": what nearly all names of an import say tells neither its
@@ -20,6 +20,8 @@ export function withoutRecurringWords(
 	stems: readonly Stem[],
 	kept: ReadonlySet<string> = new Set(),
 ): Stem[] | null {
+	// A single name repeats nothing.
+	if (stems.length < 2) return null;
 	const music = stems.filter(({ name }) => roleOf(name.words).stemCategory !== "technical");
 	const recurring = findRecurringWords(music.map(({ name }) => name));
 	for (const word of kept) recurring.delete(word);

@@ -1,7 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { createStemModel, type StemModel } from "../../core/project/stemModel.ts";
 import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../core/text.ts";
-import { readStemOfSong, roleOfStem } from "../roles/stemNames.ts";
+import { labelOf, readStemOfSong, roleOfStem, textOf } from "../roles/stemNames.ts";
 import {
 	classifyStemRole,
 	isGuessed,
@@ -12,6 +12,13 @@ import {
 } from "../roles/stemRoleClassifier.ts";
 import { holdsClick, readWords } from "./nameWords.ts";
 import { fileNameOf, findSongFolders, withoutExtension } from "./songFolders.ts";
+import { isInstrument, readLabel } from "./stemLabels.ts";
+
+/** "Alt" is a voice beside "Tenor", else another take. */
+const TOLD_BY_OTHERS = [
+	{ name: "alt", others: ["sopran", "soprane", "tenor", "tenore"], role: "Backing Vocals" },
+	{ name: "playback", others: ["halbplayback", "hpb"], role: "Master" },
+];
 
 export interface NamedStem extends StemModel {
 	/** Whether its name, or that of its folder, speaks of a click besides the music. */
@@ -65,6 +72,7 @@ export function settleRoles(stems: readonly NamedStem[], title: string): void {
 	leaveOutClicks(stems);
 	ignoreCopies(stems);
 	nameMainMix(stems);
+	nameBesideOthers(stems, title);
 	nameWholeSong(stems, title);
 }
 
@@ -104,6 +112,17 @@ function nameMainMix(stems: readonly StemModel[]): void {
 	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
 }
 
+function nameBesideOthers(stems: readonly StemModel[], title: string): void {
+	const labels = stems.map(({ originalFileName }) => labelOf(readStemOfSong(originalFileName, title)));
+	for (const { name, others, role } of TOLD_BY_OTHERS) {
+		if (!labels.some((label) => others.includes(label))) continue;
+		for (const stem of stems.filter((_, index) => labels[index] === name)) {
+			stem.detectedRole = stem.assignedStemSlot = role;
+			stem.confidence = "high";
+		}
+	}
+}
+
 /**
  * Beside its playback, or beside drums, bass and more, "Home.wav" is the song itself. Beside less, it may be what the
  * others lack.
@@ -118,7 +137,10 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 	const isSong = ({ confidenceReason, songName }: StemModel) =>
 		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
 	for (const stem of stems.filter(isSong)) {
-		stem.detectedRole = stem.assignedStemSlot = "Master";
+		// In the song "Piano" it is the piano.
+		const label = readLabel(textOf(readWords(stem.originalFileName).words));
+		const isStem = isInstrument(label) && !label.isTechnical && label.kind !== "whole";
+		stem.detectedRole = stem.assignedStemSlot = isStem ? label.kind : "Master";
 		stem.confidence = "high";
 	}
 }

@@ -100,11 +100,11 @@ function titleByFacts(stems: readonly Stem[]): void {
 }
 
 /**
- * "Cue 01 Overture" and "Cue 2" are a theatre's playbacks. But some lead the band: they are spoken, or as long as its
+ * "Cue 01 Overture" and "Q2 Rain" are a theatre's playbacks. But some lead the band: they are spoken, or as long as its
  * music.
  */
 function findShowCues(stems: readonly Stem[]): Stem[] {
-	const cues = stems.filter(({ name: { words } }) => /^cue \d+$/.test(textOf(words.slice(0, 2))));
+	const cues = stems.filter(({ name: { words } }) => /^(?:cue|q) \d+$/.test(textOf(words.slice(0, 2))));
 	const music = stems.filter((stem) => !cues.includes(stem) && !isTechnical(stem));
 	const isLed = (stem: Stem) => !isWhole(stem) || cues.some((cue) => areEquallyLong([cue, stem]));
 	const areSpoken = cues.every(
@@ -121,10 +121,14 @@ function titleWhole(stem: Stem): Stem {
 
 /**
  * "Home - 128 - Kick" and "Home - 128 - Vox" have it in common. Numbers of takes and microphones differ from stem
- * to stem.
+ * to stem, and "80s" is no number.
  */
 function sharedTempo(stems: readonly Stem[]): number | null {
-	const [first = [], ...others] = stems.map((stem) => labelOf(stem).split(" "));
+	const [first = [], ...others] = stems.map(({ name: { text, words }, start, from, to }) =>
+		[...words.slice(start, from), ...words.slice(to)]
+			.filter(({ end }) => !/^\p{L}/u.test(text.slice(end)))
+			.map(({ key }) => key),
+	);
 	const tempo = first.find(isBareTempo);
 	return tempo && others.length > 0 && others.every((label) => label.includes(tempo)) ? Number(tempo) : null;
 }

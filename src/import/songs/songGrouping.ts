@@ -132,11 +132,13 @@ function isMusic({ detectedRole }: GroupedStem): boolean {
 	return !TECHNICAL.includes(detectedRole);
 }
 
+/** The roles of finished songs, whether their names say so or nothing. */
+const FINISHED = ["Master", "Backing Track", "MidHighs"];
+
 /** Two groups with the same kinds of music are two songs, however alike their names ("Heartbeat", "Heartbeats"). */
 function areBothComplete(a: ExactSongGroup, b: ExactSongGroup): boolean {
-	const [rolesA, rolesB] = [a, b].map(
-		({ stems }) => new Set(stems.filter(isMusic).map((stem) => stem.detectedRole)),
-	);
+	const kindOf = ({ detectedRole }: GroupedStem) => (FINISHED.includes(detectedRole) ? "" : detectedRole);
+	const [rolesA, rolesB] = [a, b].map(({ stems }) => new Set(stems.filter(isMusic).map(kindOf)));
 	if (!rolesA || !rolesB) return false;
 	const shared = [...rolesA].filter((role) => rolesB.has(role)).length;
 	return shared >= 3 || (shared === rolesA.size && shared === rolesB.size);

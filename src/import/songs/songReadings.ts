@@ -3,15 +3,13 @@ import { keyOf, kindsOfWords, labelOf, nameKey, numberOf, textOf } from "../role
 import {
 	CHANNEL_SIDES,
 	isArticle,
-	isRoleName,
 	SECTION_WORDS,
 	WITH_WORDS,
 	WITHOUT_WORDS,
 } from "../roles/stemVocabulary.ts";
-import type { NameWord, NameWords } from "./nameWords.ts";
-import { isInBrackets } from "./songTitles.ts";
-import { areEquallyLong, groupByLength, isTechnical, isWhole, type Stem } from "./stem.ts";
-import { isInstrument, type Label, labelOfWords, readLabel } from "./stemLabels.ts";
+import { isInBrackets, isShortFor } from "./songTitles.ts";
+import { areEquallyLong, groupByLength, isLonger, isTechnical, isWhole, type Stem } from "./stem.ts";
+import { isInstrument, type Label, labelOfWords, nameSeveralSongs, readLabel } from "./stemLabels.ts";
 
 /**
  * How much a person would doubt what a reading claims; the reading with the fewest doubts is right. The small ones only
@@ -48,8 +46,6 @@ interface Place {
 	label: Label;
 	/** Whether a dash or bracket stands between title and stem. */
 	isParted: boolean;
-	/** "Keys - Home 2" as a file of "Home", which it is only if it is as long. */
-	isCounted: boolean;
 	/** For what the label holds besides instruments. */
 	oddity: number;
 	doubt: number;
@@ -63,7 +59,9 @@ export interface Reading {
 /** What the files of a folder tell together. */
 interface Folder {
 	stems: readonly Stem[];
-	title: readonly NameWord[];
+	title: string;
+	/** "ND" where most names in "Night Drive" begin so. */
+	shortTitle: string | null;
 	names: ReadonlySet<string>;
 	/** Files of one length have the same number here. */
 	lengths: ReadonlyMap<Stem, number>;
@@ -93,9 +91,13 @@ export function readFolder(
 	const numbers = new Set(numbered.map(numberOf)).size;
 	const lengths = groupByLength(stems);
 	const equallyLong = new Set(lengths.filter((group) => group.length > 1).flat());
+	const title = stems[0]?.folder.title?.words ?? [];
+	const openings = groupBy(stems, ({ name, start }) => name.words[start]?.key ?? "");
+	const [opening = ""] = [...openings].find(([, alike]) => alike.length * 2 > stems.length) ?? [];
 	const folder: Folder = {
 		stems,
-		title: stems[0]?.folder.title?.words ?? [],
+		title: keyOf(title),
+		shortTitle: isShortFor(opening, title) ? opening : null,
 		names: new Set(stems.map(nameKey)),
 		lengths: new Map(lengths.flatMap((group, index) => group.map((stem) => [stem, index] as const))),
 		equallyLong,
@@ -113,9 +115,9 @@ export function readFolder(
 }
 
 function readAsOne(folder: Folder, titles: readonly Place[]): Reading {
-	const { stems, title } = folder;
+	const { stems } = folder;
 	const titled = new Map(
-		titles.filter(({ key }) => isTitleOf(key, title)).map((place) => [place.stem, place]),
+		titles.filter(({ key }) => isFolderTitle(key, folder)).map((place) => [place.stem, place]),
 	);
 	const places = stems.map((stem) => titled.get(stem) ?? placeTitle(stem, stem.start, stem.start, folder));
 	const music = places.filter(({ label }) => !label.isTechnical);
@@ -129,7 +131,7 @@ function readAsOne(folder: Folder, titles: readonly Place[]): Reading {
 		doubt:
 			sumOf(asSong(places, folder, oddness)) +
 			(songs > 1 ? songs * DOUBTS.misfit : 0) +
-			(title.length > 0 ? 0 : stems.length * DOUBTS.song),
+			(folder.title ? 0 : stems.length * DOUBTS.song),
 	};
 }
 
@@ -186,7 +188,7 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 	const spans = words.flatMap((word, index) => {
 		const end = index + 1;
 		// In the folder "99 Luftballons" the number belongs to the title.
-		const isNumbered = start === 1 && isTitleOf(keyOf(words.slice(0, end)), folder.title);
+		const isNumbered = start === 1 && isFolderTitle(keyOf(words.slice(0, end)), folder);
 		const isNumber = index < start && folder.numbersCountSongs;
 		const withNumber = isNumbered || isNumber ? [[0, end]] : [];
 		if (index < start) return withNumber;
@@ -195,11 +197,10 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 		// "Home ohne Klick" is no click. But among the stems of "Say No" is "Say No Click" its click.
 		const isWithout =
 			WITHOUT_WORDS.includes(word.key) && !rest[0]?.opensPart && labelOfWords(rest).isTechnical;
-		const isKnown = (folder.ends.get(key) ?? 0) > 1 || key === keyOf(folder.title);
-		// What stands in one bracket belongs together: "Home (Extended Mix)".
-		const canEnd = folder.names.has(key) || (!isInBracket(name, rest[0]) && (!isWithout || isKnown));
+		const isKnown = folder.names.has(key) || key === folder.title || (folder.ends.get(key) ?? 0) > 1;
+		const canEnd = isKnown || !isWithout;
 		// "Playback 2" is no stem of "2", nor "Tango_v2" of "v2".
-		const canFollow = (rest[0]?.opensPart ? /\D|\d\d/ : /\D/).test(keyOf(rest).replace(/^v(?=\d)/, ""));
+		const canFollow = /\D|\d\d/.test(keyOf(rest).replace(/^v(?=\d)/, ""));
 		return [
 			...withNumber,
 			...(canEnd ? [[start, end]] : []),
@@ -209,18 +210,14 @@ function placesIn(stem: Stem, folder: Folder): Place[] {
 	return spans.map(([from = 0, to = 0]) => placeTitle(stem, from, to, folder));
 }
 
-/** Whether a word stands in brackets behind others. */
-function isInBracket({ text }: NameWords, word: NameWord | undefined): boolean {
-	return word?.opensPart === false && /[([][^)\]]*$/.test(text.slice(0, word.start));
-}
-
-function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }: Folder): Place {
+function placeTitle(stem: Stem, from: number, to: number, folder: Folder): Place {
+	const { names, ends } = folder;
 	const { words } = stem.name;
 	const start = Math.min(stem.start, from);
 	const key = keyOf(words.slice(from, to));
 	const rest = [...words.slice(start, from), ...words.slice(to)];
 	const label = labelOfWords(rest);
-	const place = { stem, start, from, to, key, label, isParted: true, isCounted: false, oddity: 0, doubt: 0 };
+	const place = { stem, start, from, to, key, label, isParted: true, oddity: 0, doubt: 0 };
 	const isBehind = from > start;
 	const isParted = words[isBehind ? from : to]?.opensPart ?? true;
 	const side = keyOf(rest);
@@ -235,16 +232,15 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 	const oddWords = label.oddWords - (rest[0]?.opensPart ? joining.length : 0);
 	const oddity = oddWords * DOUBTS.oddWord + (label.isNamed ? 0 : DOUBTS.noInstrument);
 	place.oddity = uses > 1 && !label.isTechnical ? oddity / 2 : oddity;
-	if (key === "" || isTitleOf(key, title)) return place;
+	if (key === "" || isFolderTitle(key, folder)) return place;
 
 	const isNumber = from < stem.start;
 	// Where all names end in "Choir", it is no part of any title.
 	const isEverywhere = label.isNamed && !isBehind && uses > 2 && uses >= names.size;
 	place.isParted = isEverywhere || isParted;
-	place.isCounted = isBehind && to < words.length;
 	if (isNumber || isBehind) place.doubt += DOUBTS.titleElsewhere;
 	// "Bass Mambo No 5"
-	if (place.isCounted) place.doubt += DOUBTS.titleElsewhere;
+	if (isBehind && to < words.length) place.doubt += DOUBTS.titleElsewhere;
 	const isUsual = label.isNamed && uses > (isBehind && !label.isTechnical ? 2 : 1);
 	if (isNumber || place.isParted || isUsual) return place;
 	const others = isBehind ? words.slice(start + 1, from) : words.slice(to + 1);
@@ -263,30 +259,40 @@ function placeTitle(stem: Stem, from: number, to: number, { title, names, ends }
 function asSong(places: readonly Place[], folder: Folder, oddness = 1): Place[] {
 	const { lengths, numbersCountSongs, isAmongStems } = folder;
 	const music = places.filter(({ label }) => !label.isTechnical);
-	// "Home" is as long as "Home", whatever "Home (Live)" is.
-	const called = music.filter(({ stem, key }) => key === nameKey(stem));
-	const length = mostOf(called.length > 0 ? called : music, ({ stem }) => lengths.get(stem));
-	const together = music.filter(({ stem }) => lengths.get(stem) === length).length;
-	const isShared = called.length > 0 || together * 2 > music.length;
+	const length = mostOf(music, ({ stem }) => lengths.get(stem));
+	const hasLength = ({ stem }: Place) => lengths.get(stem) === length;
+	const together = music.filter(hasLength).length;
 	const number = mostOf(music, ({ stem }) => numberOf(stem));
-	const kinds = new Set(music.filter(({ label }) => isInstrument(label)).map(({ label }) => label.kind)).size;
-	const isBand = kinds > 2;
-	const hasClick = places.some(({ stem, label }) => label.kind === "Click" && lengths.get(stem) === length);
-	const hasPlayback = music.some(({ label }) => isInstrument(label) && label.kind === "whole");
+	const instruments = music.filter(({ label }) => isInstrument(label));
+	const kinds = new Set(instruments.map(({ label }) => label.kind)).size;
+	const isBracketed = ({ stem, to }: Place) => isInBrackets(stem, [stem.name.words.slice(to)]);
+	const areBracketed = instruments.filter(isBracketed).length * 2 > instruments.length;
+	const areUncut = instruments.length > 2 && instruments.every(hasLength);
+	const known = places.filter(({ label }) => isInstrument(label)).map(({ stem }) => stem);
+	const hasClick = places.some((place) => place.label.kind === "Click" && hasLength(place));
+	const playbacks = instruments.filter(({ label }) => label.kind === "whole").length;
+	const areStems =
+		playbacks < 2 &&
+		new Set(instruments.map(({ stem }) => nameKey(stem))).size > 1 &&
+		!nameSeveralSongs(music.map(({ stem, start, from, to }) => labelOf({ ...stem, start, from, to })));
+	// Two of twelve finished songs by one band may be called like instruments.
+	const areMostlyKnown = kinds > 2 || instruments.length * 3 >= music.length;
 	return places.map((place) => {
-		const { stem, key, label, isParted } = place;
+		const { stem, key, label } = place;
 		const oddity = place.oddity * oddness;
 		if (label.isTechnical) return { ...place, doubt: place.doubt + oddity };
-		const isEquallyLong = isShared && lengths.get(stem) === length;
-		// "Home Kick" needs no dash beside "Sky Kick", nor beside bass and voice, nor beside "Home Playback".
-		const isTitled = place.doubt < DOUBTS.noDash || isBand || hasPlayback;
-		// "Home - Whale", while "Home (Live)" is another song.
-		const isDashed = isParted && !isInBrackets(stem, [stem.name.words.slice(place.to)]);
+		const isEquallyLong = together * 2 > music.length && hasLength(place);
+		// "Home Kick" needs no dash beside "Sky Kick", nor beside drums, bass and voice.
+		const isTitled = place.doubt < DOUBTS.noDash || kinds > 2;
+		// "Home - Whale" is a stem beside "Home - Kick", while "Home (Live)" and the longer "Home Again" are songs.
+		const isAlike = isBracketed(place) === areBracketed && !(areUncut && isLonger(stem, known));
 		// Some studios cut the silence off their stems.
-		const isCut = isTitled && !place.isCounted && (isInstrument(label) ? kinds > 1 : isBand && isDashed);
+		const isCut =
+			areStems && (isInstrument(label) ? place.from === stem.start || isTitled : areMostlyKnown && isAlike);
 		// Dances have one length, too.
 		const isTold = key !== "" || label.oddWords === 0 || isAmongStems || kinds > 0 || hasClick;
-		const isSure = isTitled && isTold && isEquallyLong && length !== undefined && together > 1;
+		const isSure =
+			(isCut && key !== "") || (isTitled && isTold && isEquallyLong && length !== undefined && together > 1);
 		const misfits = Number(!isEquallyLong && !isCut) + Number(numbersCountSongs && numberOf(stem) !== number);
 		return { ...place, doubt: place.doubt + (isSure ? oddity / 4 : oddity) + misfits * DOUBTS.misfit };
 	});
@@ -300,31 +306,38 @@ function mostOf<Value>(places: readonly Place[], factOf: (place: Place) => Value
 function doubtSong(places: readonly Place[], folder: Folder): number {
 	const [first, ...others] = places;
 	if (!first) return 0;
-	const doubt = isTitleOf(first.key, folder.title) ? 0 : doubtTitle(first, places.length, folder);
+	const doubt = isFolderTitle(first.key, folder) ? 0 : doubtTitle(first, places.length, folder);
 	// "The Bass Line" is no bass of "The", where no other file is.
 	if (others.length === 0) {
-		if (folder.title.length > 0 && folder.sharedNames.has(first.key)) return doubt + DOUBTS.misfit;
+		if (folder.title && folder.sharedNames.has(first.key)) return doubt + DOUBTS.misfit;
 		// "Atmo Hafen" and "Atmo Wald" are whole titles, too.
-		const { isParted, label } = first;
+		const { stem, from, to, isParted, label } = first;
 		const isTitled =
-			isParted ||
+			(isParted && !isInBrackets(stem, [stem.name.words.slice(from, to)])) ||
 			(first.doubt < DOUBTS.noDash && (label.kind === "whole" || leadsMusic(label, first.stem, folder)));
 		return isTitled ? doubt : doubt + DOUBTS.oddTitle;
 	}
-	// "Home (Live)" and "Home (Remix)" are no stems of "Home".
+	// "Home - Whale" and "Home - Growl", but neither "Home (Live)" and "Home (Remix)" nor two of many songs by Abba.
 	const isTold =
 		places.length > MOST_CUT_ALIKE ||
-		places.every(({ label, isParted }) => label.oddWords > 0 && isParted) ||
-		// "Home.L" and "Home.R"
-		places.every(({ stem, key, oddity }) => oddity === 0 && key !== nameKey(stem));
+		((folder.ends.get(first.key) ?? 0) <= places.length &&
+			!isInBrackets(first.stem, [first.stem.name.words.slice(first.to)]) &&
+			places.every(({ label, isParted, oddity }) => isParted && (label.oddWords > 0 || oddity === 0)));
 	const areStems =
 		places.some(({ label }) => label.isNamed) ||
 		(isTold && new Set(places.map(({ stem }) => folder.lengths.get(stem) ?? nameKey(stem))).size === 1);
-	// "The Click Drums" and "The Click Bass" are no two clicks of "The", nor "No Guide" and its click guides of "No".
+	// "Home" and "Home (-2)", or "Home Playback" and "Home Playback (Live)"
+	const names = places.map(({ stem }) => stem.name.words.slice(stem.start));
+	const [shortest = [], ...longer] = names.sort((a, b) => a.length - b.length);
+	const isVersion = (name: typeof shortest) =>
+		keyOf(name).startsWith(keyOf(shortest)) && !labelOfWords(name.slice(shortest.length)).isNamed;
+	const areVersions = keyOf(longer.at(-1) ?? []) !== keyOf(shortest) && longer.every(isVersion);
+	// "The Click Drums" and "The Click Bass" are no two clicks of "The".
 	const isTitleCut =
 		places.every(({ label }) => label.isTechnical) &&
-		(places.filter(({ label }) => label.holdsMusic).length > 1 || isAmongThemLed(places));
-	return areStems && !isTitleCut ? doubt : doubt + others.length * DOUBTS.misfit;
+		places.filter(({ label }) => label.holdsMusic).length > 1;
+	const isSong = areStems && !isTitleCut && !areVersions;
+	return isSong ? doubt : places.length * (doubt + DOUBTS.misfit);
 }
 
 function doubtTitle({ stem, from, to, key }: Place, files: number, folder: Folder): number {
@@ -339,7 +352,6 @@ function doubtTitle({ stem, from, to, key }: Place, files: number, folder: Folde
 		.filter((at) => !words.slice(0, at).every(isArticle))
 		.map((at) => labelOfWords(words.slice(at)));
 	if (files === 1 && ends.some((end) => leadsMusic(end, stem, folder))) return doubt + DOUBTS.song;
-	if (words.every(isArticle)) return doubt + DOUBTS.song;
 	if (kindsOfWords(words).includes("title") || words.some(({ key }) => SECTION_WORDS.has(key))) return doubt;
 	// "Strings (Playback)" is no stem of "Playback", when others have a playback, too.
 	return doubt + ((folder.ends.get(key) ?? 0) > files ? files * DOUBTS.misfit : DOUBTS.oddTitle);
@@ -347,22 +359,12 @@ function doubtTitle({ stem, from, to, key }: Place, files: number, folder: Folde
 
 /** "The Click/The Click" is none, nor is "04 Metronome" among numbered songs. */
 function isReference({ stem, label }: Place, folder: Folder): boolean {
-	if (!label.isTechnical || nameKey(stem) === keyOf(folder.title)) return false;
+	if (!label.isTechnical || nameKey(stem) === folder.title) return false;
 	const isSong = folder.numbersAreOrder && isInstrument(label) && label.kind !== "LTC";
 	return !isSong || folder.equallyLong.has(stem);
 }
 
-/** "No Guide Click" leads "No Guide". */
-function isAmongThemLed(places: readonly Place[]): boolean {
-	const labels = places.map(({ stem, start, from, to }) => labelOf({ ...stem, start, from, to }));
-	return labels.some((label) =>
-		labels.some(
-			(other) => other.startsWith(`${label} `) && readLabel(other.slice(label.length + 1)).isTechnical,
-		),
-	);
-}
-
-/** "Home Click" does, but "Still Counting" is a song, and so is "It Clicks" where no other has a click. */
+/** "Home Click" leads "Home", but "Still Counting" is a song, and so is "It Clicks" where no other has a click. */
 function leadsMusic(label: Label, stem: Stem, folder: Folder): boolean {
 	const isUsual = label.kind === "Click" && folder.holdsReferences;
 	return label.isTechnical && isInstrument(label) && (isUsual || folder.equallyLong.has(stem));
@@ -391,10 +393,6 @@ export function findSharedNames(stems: readonly Stem[]): Set<string> {
 	return new Set(shared.map(([name]) => name));
 }
 
-/** Also "ND" for "Night Drive", "WF" for "Wildfire" and "LMI" for "Let Me In (Live)". */
-export function isTitleOf(key: string, title: readonly NameWord[]): boolean {
-	const whole = keyOf(title);
-	if (key === "" || key === whole || isRoleName(key) || isArticle({ key })) return key === whole;
-	const initials = title.map((word) => word.key[0]).join("");
-	return key === initials || (/^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(whole));
+function isFolderTitle(key: string, { title, shortTitle }: Folder): boolean {
+	return key === title || key === shortTitle;
 }

@@ -1,7 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { keyOf } from "../roles/stemNames.ts";
-import { wordKind } from "../roles/stemVocabulary.ts";
+import { isArticle, isRoleName, wordKind } from "../roles/stemVocabulary.ts";
 import { isBareTempo, type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";
 
 /** A title where it stands in the name of a file or folder. */
@@ -45,7 +45,7 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 		const { number } = title;
 		// "Nr. 3 (Reprise)" has no other title.
 		if (number && isInBrackets(title, [title.words])) words.unshift({ ...number, start: 0 });
-		else if (number && !numbersCount && !isTrackNumber(title)) words.unshift(number);
+		else if (number && (isCue(number) || (!numbersCount && !isTrackNumber(title)))) words.unshift(number);
 		return {
 			text: writeTitle(title.name, words),
 			fact: "",
@@ -95,10 +95,23 @@ function endsWithTempo({ words }: SongTitle): boolean {
 	return words.length > 1 && isBareTempo(words.at(-1)?.key ?? "");
 }
 
+/** "14a Playoff" is called by its number, while "04a Umbau" only stands behind "04 Home". */
+function isCue({ key }: NameWord): boolean {
+	return /^[1-9]\d*[a-z]$/.test(key);
+}
+
 /** Written as one: "01 Home", "1. Home", "1.5 Solo", "1-02 Home", "1 - Home". */
 function isTrackNumber({ name, number, words }: SongTitle): boolean {
 	if (!number) return false;
 	return (
-		/^0|[. a-z]/.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
+		/^0|[. ]/.test(number.key) || words[0]?.opensPart === true || /^[.)]/.test(name.text.slice(number.end))
 	);
+}
+
+/** "ND" for "Night Drive", "WF" for "Wildfire" and "LMI" for "Let Me In (Live)". */
+export function isShortFor(key: string, title: readonly NameWord[]): boolean {
+	if (key === "" || isRoleName(key) || isArticle({ key })) return false;
+	const initials = title.map((word) => word.key[0]).join("");
+	const isInTitle = () => new RegExp(`^${[...key].join(".*")}`).test(keyOf(title));
+	return key === initials || (/^\p{L}{2,3}$/u.test(key) && isInTitle());
 }

@@ -2,14 +2,14 @@ import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, titleKey } from "../roles/stemNames.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { writeTitle } from "./nameWords.ts";
-import { withoutRecurringWords } from "./recurringWords.ts";
-import { countEnds, findSharedNames, isTitleOf, readFolder } from "./songReadings.ts";
-import { isInBrackets, type SongTitle } from "./songTitles.ts";
+import { FEW_SONGS, withoutRecurringWords } from "./recurringWords.ts";
+import { countEnds, findSharedNames, readFolder } from "./songReadings.ts";
+import { isInBrackets, isShortFor, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
 
-/** A band that stands in all titles leaves no fewer doubts than a song. */
+/** A band that stands in the titles of a few songs, or of finished ones, leaves no fewer doubts than a song. */
 const BAND = 1;
 
 /** Names the song of every stem, and leaves out of their names what tells neither songs nor stems apart. */
@@ -17,17 +17,37 @@ export function findSongs(stems: Stem[]): Stem[] {
 	const doubt = nameFolders(stems);
 	const withoutBand = withoutRecurringWords(stems);
 	if (!withoutBand) return stems;
-	const fewerDoubts = doubt - nameFolders(withoutBand) > BAND;
-	// In the names of a single song it is the title, and so is what stands before "(Live)" and "(Remix)".
-	const titles = new Set(withoutBand.flatMap(({ song }) => song ?? []));
-	const areTitles = titles.size > 1 && ![...titles].every((title) => isInBrackets(title, [title.words]));
-	if (fewerDoubts && areTitles) return withoutBand;
+	const fewerDoubts = doubt - nameFolders(withoutBand);
+	const songs = groupBy(
+		withoutBand.flatMap(({ song }) => song ?? []),
+		(title) => title,
+	);
+	const areStems = [...songs.values()].filter((files) => files.length > 1).length > FEW_SONGS;
+	// In the names of a single song it is the title, and so is what stands before "(Live)" and "(Remix)", or 1 and 2.
+	const areTitles = songs.size > 1 && [...songs.keys()].some(isTitle);
+	if (areTitles && fewerDoubts > (areStems ? 0 : BAND)) return withoutBand;
 
-	const inTitles = new Set(stems.flatMap(({ song }) => firstPart(song)));
-	const shortened = withoutRecurringWords(stems, inTitles);
+	const shortened = withoutRecurringWords(stems, findTitleWords(stems));
 	if (!shortened) return stems;
 	nameFolders(shortened);
 	return shortened;
+}
+
+/** Those that mostly stand in titles: "Home Vox_Sommer" is no song where "Home Drums_Sommer" is a stem. */
+function findTitleWords(stems: readonly Stem[]): Set<string> {
+	const names = stems.map(({ name, song }) => ({
+		words: name.words.map(({ key }) => key),
+		title: firstPart(song),
+	}));
+	const isMostly = (word: string) => {
+		const named = names.filter(({ words }) => words.includes(word));
+		return named.filter(({ title }) => title.includes(word)).length * 2 > named.length;
+	};
+	return new Set([...new Set(names.flatMap(({ title }) => title))].filter(isMostly));
+}
+
+function isTitle(title: SongTitle): boolean {
+	return !isInBrackets(title, [title.words]) && title.words.some(({ key }) => !/^\d$/.test(key));
 }
 
 function firstPart(title: SongTitle | null): string[] {
@@ -94,7 +114,7 @@ function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
 	return song.every(({ name, from, to }) => {
 		const words = name.words.slice(from, to);
 		const endsWithTitle = words.some((_, index) => keyOf(words.slice(index)) === keyOf(title.words));
-		return endsWithTitle || isTitleOf(keyOf(words), title.words);
+		return endsWithTitle || isShortFor(keyOf(words), title.words);
 	});
 }
 

@@ -17,6 +17,7 @@ export interface Stem extends StemName {
 
 /** The stems of one song are equally long; whole songs are hardly ever that close. */
 const SAME_LENGTH_SECONDS = 1;
+const LONGEST_TAIL = 1.05;
 
 /**
  * Compressed files tell no length, but those of one length are equally large: one by 0.1 % larger is as far from them
@@ -31,6 +32,11 @@ export function areEquallyLong(stems: readonly Stem[]): boolean {
 	const lengths = stems.map(lengthOf);
 	const shortest = Math.min(...lengths);
 	return stems.length > 1 && shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
+}
+
+/** Than stems of one length, whose last sound may end a little later. */
+export function isLonger({ seconds, bytes }: Stem, others: readonly Stem[]): boolean {
+	return others.every((other) => (seconds || bytes) > LONGEST_TAIL * (other.seconds || other.bytes));
 }
 
 /** The stems in groups of one length. */

@@ -47,3 +47,17 @@ export const readLabel = remembered((label: string): Label => {
 		oddWords: label.split(" ").filter(isOdd).length,
 	};
 });
+
+/** A song has its drums and its bass once, not as "Intro Drums" and "Intro Bass" and as "Outro Drums" and "Outro Bass". */
+export function nameSeveralSongs(labels: readonly string[]): boolean {
+	const songs = new Map<string, Set<string>>();
+	for (const label of labels) {
+		const [first = "", ...words] = label.split(" ");
+		const instrument = words.map((_, at) => readLabel(words.slice(at).join(" "))).findLast(isInstrument);
+		if (!instrument || wordKind(first) === "role") continue;
+		songs.set(first, (songs.get(first) ?? new Set()).add(instrument.kind));
+	}
+	return [...songs.values()].some((song, index, all) =>
+		all.slice(index + 1).some((other) => [...song].filter((kind) => other.has(kind)).length > 1),
+	);
+}

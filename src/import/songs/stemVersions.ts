@@ -1,9 +1,10 @@
 import { groupBy } from "../../core/groupBy.ts";
+import { wordKind } from "../roles/stemVocabulary.ts";
 import { withoutExtension } from "./songFolders.ts";
 
 /** "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)" and "Drums (1)", but "New Piano" is a sound. */
 const VERSION =
-	/[\s_/\\(-]+(?:v\d+(?:\.\d+)?(?![\p{L}\p{N}])|(?:old|neu|new|final)\d*(?=[\s_().v\d-]*(?:$|[/\\]))|\d+(?=\)$))\)?/giu;
+	/[\s_/\\(-]+(?:v\d+(?:\.\d+)?(?![\p{L}\p{N}])|(?:old|neu|new|final)\d*(?=[\s_().v\d-]*(?:$|[/\\]))|(?<=\()\d+(?=\)$))\)?/giu;
 /** Two versions of a part differ less, two parts usually more. */
 const SAME_LENGTH_SHARE = 0.97;
 const { compare } = new Intl.Collator("en", { numeric: true });
@@ -42,7 +43,8 @@ function groupVersions<Stem extends StemFile>(stems: readonly Stem[]): Stem[][] 
 		const name = nameOf(stem);
 		const part = name.replace(VERSION, "");
 		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
-		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name);
+		const [, word = ""] = /.*(?<!\p{L})(\p{L}+)[\s_-]+V\d/u.exec(name) ?? [];
+		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
 		const isCopy = names.has(part) && names.has(name.replace(/\(\d+\)$/, "(1)"));
 		return (isCounted && !isCopy ? name : part).toLowerCase();
 	};

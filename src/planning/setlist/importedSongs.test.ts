@@ -15,6 +15,8 @@ test("songs have their title as written, their music, and what click and names t
 		"/Show/2 - Tom & Jerry/Tom & Jerry_Am_Pads.wav": 181,
 		"/Show/2 - Tom & Jerry/notes.txt": 0,
 		"/Show/3 - Ansagen/Klick.wav": 10,
+		"/Show/Regen_6-8_Kick.wav": 190,
+		"/Show/Regen_6-8_Bass.wav": 190,
 	});
 	const music = songs.map(({ stems, ...song }) => ({
 		...song,
@@ -29,6 +31,7 @@ test("songs have their title as written, their music, and what click and names t
 			groupConfidence: "green",
 			stems: ["Tom & Jerry_Am_Kick.wav: Drums", "Tom & Jerry_Am_Pads.wav: Keys"],
 		},
+		{ name: "Regen", timeSignature: "6/8" },
 		{
 			name: "Weiße Nächte",
 			durationSeconds: 201.5,

@@ -46,7 +46,10 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 	const oldClicks = findOldVersions(clicks);
 	// "Click.wav" counts the beats, "Click 8th.wav" may not.
 	const [click] = clicks.filter((stem) => !oldClicks.has(stem)).sort((a, b) => a.path.length - b.path.length);
-	const fileNames = music.map(({ fileName }) => fileName);
+	// "Home_6-8_Drums" has underscores for blanks.
+	const fileNames = music.map(({ fileName }) =>
+		/\s/.test(fileName) ? fileName : fileName.replaceAll("_", " "),
+	);
 	const meter = meterInNames(title, fileNames) ?? "";
 	return createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
