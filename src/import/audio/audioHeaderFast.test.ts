@@ -15,6 +15,8 @@ function write(name: string, contents: Uint8Array): string {
 }
 
 const oneSecond = Buffer.alloc(48000 * 2);
+/** Of 20 seconds. */
+const flacHeader = Buffer.from("664c61430000002212001200000db900219e0ac44370000d7550", "hex");
 const metadata = (kilobytes: number) => wavChunk("LIST", Buffer.alloc(kilobytes * 1024));
 
 test("a folder's headers come in one request, good files next to bad ones", () => {
@@ -58,9 +60,10 @@ test("a folder's headers come in one request, good files next to bad ones", () =
 		["Misnamed.aif", wavFile({ data: oneSecond }), { reason: "header_parse_failed", readable: false }],
 		["Zeros.wav", Buffer.alloc(2_000_000), { reason: "header_parse_failed" }],
 		["Nothing.wav", Buffer.alloc(0), { reason: "too_small", fileSizeBytes: 0 }],
+		["One wrong bit.flac", flacHeader, { durationSeconds: null, readable: false }],
 		[
 			"Song.flac",
-			Buffer.from("664c61430000002212001200000db900219e0ac44370000d7550", "hex"),
+			Buffer.concat([flacHeader, oneSecond]),
 			{ durationSeconds: 20, sampleRate: 44100, channels: 2, bitDepth: 24, readable: true },
 		],
 		["Misnamed.flac", Buffer.alloc(8), { reason: "format_no_header_duration", bytesRead: 0 }],
