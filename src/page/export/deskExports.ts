@@ -29,7 +29,10 @@ function markDone(kind: DeskExport, exported: DeskProject): void {
 /** Whether the timecodes of the last such export no longer fit. */
 function isStale(kind: DeskExport): boolean {
 	const exported = recall(storageKey(kind));
-	return exported !== null && exported !== signatureOf(kind, state.songs.map(describeCues));
+	if (exported === null) return false;
+	// Older versions remembered only the songs, and that as a list, for both exports.
+	const remembered = exported.startsWith("[") ? "lightshow" : kind;
+	return exported !== signatureOf(remembered, state.songs.map(describeCues));
 }
 
 function storageKey(kind: DeskExport): string {
