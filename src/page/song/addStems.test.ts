@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { createStemMeasurement } from "../../core/project/songModel.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { createSetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { gigLoom } from "../bridge.ts";
@@ -62,6 +63,24 @@ test("added stems reach the slot they were chosen for, which takes their heard l
 		{ fileName: "Click.wav", role: "Click" },
 	]);
 	expect(song.stems[0]?.volumeDbSource).toBe("auto");
+});
+
+test("the click that came with a song is known as a stem too, and leaves the analysis valid", async () => {
+	const audioAnalysis = createStemMeasurement({ lastSoundSeconds: 180 });
+	const ownClick = {
+		id: "click",
+		fileName: "Click.wav",
+		path: "/Click.wav",
+		role: "Click",
+		fileModifiedMs: 1,
+		audioAnalysis,
+	};
+	const song = createSetlistSong({ bpm: 120, bpmSource: "audio", ownClick });
+	update({ songs: [song] });
+	gigLoom.selectFiles = async () => [ownClick.path];
+	await addStems(song);
+	expect(song.stems).toMatchObject([{ role: "Click", audioAnalysis }]);
+	expect(song.analysisStale).toBeUndefined();
 });
 
 test("stems that nothing could read or measure are added all the same", async () => {

@@ -46,6 +46,8 @@ async function describeFiles(paths: string[], song: SetlistSong): Promise<Setlis
 	return nameAddedStems(paths, song).map((stem) => {
 		const file = files.get(stem.path);
 		const { sampleRate, bitDepth, channels, fileSizeBytes } = file ?? {};
+		// As a stem, the click that came with the song is still the file that was heard.
+		const heardClick = stem.path === song.ownClick?.path ? song.ownClick : null;
 		return {
 			id: makeId("stem"),
 			...stem,
@@ -54,6 +56,8 @@ async function describeFiles(paths: string[], song: SetlistSong): Promise<Setlis
 			channels,
 			durationSeconds: file && secondsInFile(file),
 			fileSizeBytes: fileSizeBytes ?? undefined,
+			fileModifiedMs: heardClick?.fileModifiedMs,
+			audioAnalysis: heardClick?.audioAnalysis,
 			volumeDb: 0,
 		};
 	});
