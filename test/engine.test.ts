@@ -122,6 +122,7 @@ describe("analysis of a file", () => {
 		["count-in", "click", play(new Tape(30), [click], { bpm: 120, toBar: 2 })],
 		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
 		["late click", "click", new Tape(30).lay(play(new Tape(20), [click], { bpm: 120 }).samples, 0.2)],
+		["moved click", "click", new Tape(45).lay(play(new Tape(40), [click], { bpm: 117.3 }).samples, 0.06)],
 		["eighths", "click", new Tape(30).lay(play(new Tape(30), [eighths], { bpm: 100 }).samples, -0.1)],
 		["six eighths", "click", play(new Tape(30), [sixEighths], { bpm: 135, beatsPerBar: 3 })],
 		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
@@ -290,13 +291,16 @@ describe("analysis of a file", () => {
 		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3 / 2, 1);
 	});
 
-	it("leaves out a click that counts for other music", async () => {
+	it.each([
+		["counts for other music", "click"],
+		["lies beside the music", "moved click"],
+	])("leaves out a click that %s", async (_, name) => {
 		const results = await hear([
 			["minor", "master"],
-			["click", "click"],
+			[name, "click"],
 		]);
-		expect(results.get("click")).toMatchObject({ clickDetected: true, clickFits: false });
-		expect(results.get("click")).not.toHaveProperty("tempoBpm");
+		expect(results.get(name)).toMatchObject({ clickDetected: true, clickFits: false });
+		expect(results.get(name)).not.toHaveProperty("tempoBpm");
 		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3, 1);
 	});
 

@@ -7,7 +7,7 @@ from dataclasses import dataclass
 import numpy as np
 
 from .audio import highest_peak, open_audio, read_blocks
-from .clicks import PeakLevels, even_runs, measure_click, share_on_beats
+from .clicks import PeakLevels, even_runs, measure_click, nearest_to_zero, share_on_beats
 from .harmony import measure_note_use, measure_notes
 from .loudness import LoudnessMeter, integrated_loudness
 from .meter import METERS, Meter
@@ -28,6 +28,8 @@ LEAST_OF_CLICK = 0.5
 LEAST_SHARE = 0.25
 # Of all rhythm; so much comes together by chance.
 CHANCE_SHARE = 0.04
+# So far beside the beats, a band hears a click.
+AUDIBLE_SECONDS = 0.03
 # Of a stem's tempo: then the song needs no second opinion on how its beats are counted.
 SURE = 0.8
 CLICK_TEMPO = ("tempoBpm", "tempoConfidence", "tempoSource")
@@ -70,7 +72,7 @@ def analyse_song(results, stems, deep):
     clicks = [result for result in results.values() if result.get("clickDetected")]
     tempos = {results[path].get("tempoBpm") for path in stems} - {None}
     for click in clicks:
-        if not counts_for(click, song, tempos):
+        if not counts_for(click, song, tempos) or lies_beside(click, [results[path] for path in stems]):
             leave_out(click)
     meter = None
     if fitting := [click for click in clicks if "tempoBpm" in click]:
@@ -122,6 +124,20 @@ def counts_for(click, song, tempos):
 
     beats = click["clickBeats"] if lasts(click, song) else evenly(click["tempoBpm"])
     return share(beats) > max([CHANCE_SHARE, *(LEAST_SHARE * share(evenly(bpm)) for bpm in tempos)])
+
+
+def lies_beside(click, music):
+    """Whether the music keeps the beats counted from the start of the files, and the click surely has others."""
+    sure = [result for result in music if "beatOffsetSeconds" in result]
+    if not sure:
+        return False
+    start = min(result.get("firstSoundSeconds", 0) for result in music)
+    beats = [result["beatOffsetSeconds"] for result in sure]
+    # Which halves of its beats are whole ones, music never tells for sure.
+    half_beat = 30 / max(result["tempoBpm"] for result in [click, *sure])
+    distances = [nearest_to_zero(click["clickOffsetSeconds"] - beat, half_beat) for beat in [0, *beats]]
+    is_on_beats = max(map(abs, [nearest_to_zero(start, 60 / click["tempoBpm"]), *beats])) < AUDIBLE_SECONDS
+    return is_on_beats and min(map(abs, distances)) > AUDIBLE_SECONDS
 
 
 def leave_out(click):
