@@ -234,8 +234,8 @@ export const MESSAGE_TEXTS = {
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
 	},
 	count_in_beside_click: {
-		de: "Der Vorzähler führt zum Anfang der Dateien, aber der Click „{file}“ beginnt dort nicht auf einem Schlag. Die Stems ab einem Taktstrich neu exportieren oder den Vorzähler auf 0 Takte stellen.",
-		en: "The count-in leads to the start of the files, but the click “{file}” does not begin on a beat there. Export the stems again from a bar line, or set the count-in to 0 bars.",
+		de: "Der Vorzähler führt zum Anfang der Dateien, aber der Click „{file}“ beginnt dort nicht auf einem Schlag. Die Stems ab einem Taktstrich neu exportieren oder den Vorzähler auf 0 Takte stellen. Liegt der Click neben der Musik, ihn stummschalten: Dann spielt der generierte.",
+		en: "The count-in leads to the start of the files, but the click “{file}” does not begin on a beat there. Export the stems again from a bar line, or set the count-in to 0 bars. If the click lies beside the music, mute it: the generated one then plays.",
 	},
 	bars_at_other_tempo: {
 		de: "Vorzähler, Cues und Sektionen laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",

@@ -45,6 +45,8 @@ test.each([
 	// Where the song brings its click, the count leads to the files and not to its beats.
 	const countedIn = codesOf({ ...song, ...heard, clickOn: true, countInBars: 1 }, [drums, click]);
 	expect(countedIn).toEqual(isBeside ? ["count_in_beside_click"] : []);
+	const led = { heardClick: { ...heard.heardClick, silentLeadSeconds: 1.2 }, countInBars: 1 };
+	expect(codesOf({ ...song, ...led }, [drums, click])).toEqual([]);
 });
 
 test("a click that counts for other music is named, whether it plays or not", () => {

@@ -86,9 +86,9 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 /** Sections, cues and the count follow a click that changes, but not one that counts evenly in another way. */
 function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
 	const { title, bpm, countInBars, heardClick } = song;
-	const { missedBpm: heard } = heardClick;
+	const { missedBpm: heard, silentLeadSeconds } = heardClick;
 	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
-	const isCountedBeside = countInBars > 0 && isBesideBeats(song);
+	const isCountedBeside = countInBars > 0 && silentLeadSeconds === 0 && isBesideBeats(song);
 	return isCountedBeside ? [tell("count_in_beside_click", { song: title, file })] : [];
 }
 

@@ -85,6 +85,8 @@ export interface SongSection extends SectionRecord {
 export interface HeardClick {
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	offsetSeconds: number | null;
+	/** When the band's click begins, where the set's has to lead to it through silent files; else 0. */
+	silentLeadSeconds: number;
 	/** The tempo of the music, where the song's click drifts away from it; else null. */
 	missedBpm: number | null;
 	/** "7/8", where the music has such bars and the song's click does not stay with them; else null. */
@@ -97,6 +99,7 @@ export interface HeardClick {
 
 export const NO_HEARD_CLICK: Readonly<HeardClick> = {
 	offsetSeconds: null,
+	silentLeadSeconds: 0,
 	missedBpm: null,
 	missedMeter: null,
 	isLost: false,

@@ -21,7 +21,7 @@ import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";
 import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
 import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
-import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
+import { musicStartSeconds, musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
 
 /** So much later than they are played do some instruments seem to begin. */
 const SOFT_BEGINNING_SECONDS = 0.04;
@@ -169,11 +169,10 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
  * What is silent for longer, or has no drums, may be what a band plays along with from the first bar.
  */
 function beginsWithCount(song: SetlistSong): boolean {
-	const music = musicStems(song.stems);
-	const starts = music.flatMap(({ audioAnalysis }) => audioAnalysis?.firstSoundSeconds ?? []);
 	const { bpm, meterBeats } = sectionGrid(song);
-	const silentBars = (Math.min(...starts) * bpm) / 60 / meterBeats;
-	return silentBars > 0.4 && silentBars < 2.1 && music.some((stem) => roleInShow(stem, song) === "drums");
+	const silentBars = (musicStartSeconds(song) * bpm) / 60 / meterBeats;
+	const hasDrums = musicStems(song.stems).some((stem) => roleInShow(stem, song) === "drums");
+	return silentBars > 0.4 && silentBars < 2.1 && hasDrums;
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {

@@ -2,7 +2,8 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { placeSongs } from "../../../test/setlists.ts";
-import { createSongModel, type SongModel } from "../../core/project/songModel.ts";
+import { roundTo } from "../../core/numbers.ts";
+import { createSongModel, NO_HEARD_CLICK, type SongModel } from "../../core/project/songModel.ts";
 import type { SongToPlace } from "../../planning/setlistTimeline.ts";
 import { applicationRoot } from "../../services/applicationRoot.ts";
 import {
@@ -46,7 +47,7 @@ function plan(songs: Song[], ableSet = false, songsWithOwn: string[] = []) {
 		clips[track].flatMap(({ startBeat, notes }) =>
 			notes.map(({ pitch, time }) => {
 				const sound = [...sounds[track]].find(([, note]) => note === pitch)?.[0];
-				return `${startBeat + time - origin} ${sound}`;
+				return `${roundTo(3, startBeat + time - origin)} ${sound}`;
 			}),
 		);
 	const inOrder = (notes: string[]) => notes.sort((a, b) => Number.parseFloat(a) - Number.parseFloat(b));
@@ -250,6 +251,19 @@ test("a song with a click and a guide of its own is only counted in", () => {
 	expect(voices.slice(0, 5)).toEqual(["-4 verse", "-3 2", "-2 3", "-1 4", "104 intro"]);
 	expect(clicks).toEqual(["108 up", "109 down"]);
 });
+
+test.each([
+	[0.5, "-3 intro,-2 2,-1 3", "0 down"],
+	[1.2, "-1.6 intro,-0.6 2", "0.4 down,1.4 down"],
+	[1.99, "-4.02 intro,-3.02 2,-2.02 3,-1.02 4", "0 up,0.98 down,1.98 down,2.98 down"],
+])(
+	"after %f s of silence, a song's own click is led to by the set's",
+	(silentLeadSeconds, voices, clicks) => {
+		const song = { heardClick: { ...NO_HEARD_CLICK, silentLeadSeconds }, durationSeconds: 20 };
+		const heard = plan([song], false, ["song1"]);
+		expect([heard.voices.join(), heard.clicks.join()]).toEqual([voices, clicks]);
+	},
+);
 
 test("the voices follow a click of the song's own that has a short bar and another tempo", () => {
 	// At 120 BPM the second bar is half a beat short, and from the fourth on, a beat is a quarter longer.

@@ -87,7 +87,10 @@ function planSong(
 	const { title, startBeat, contentStartBeat, endBeat } = place;
 	const hasClick = ({ songId }: SongPlace) =>
 		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
-	const clickEnd = clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });
+	// A click of the song's own may begin with the music, and the generated one leads to it.
+	const clickEnd = ownClicks.has(place.songId)
+		? song.grid.leadEndBeat
+		: clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });
 	// A guide of the song's own begins with its audio, so the count before it is still needed.
 	const isFree = ({ beat }: CueNote) => !ownGuides.has(place.songId) || beat < contentStartBeat;
 
@@ -106,7 +109,7 @@ function planSong(
 			color: 13,
 			startBeat: contentStartBeat,
 			endBeat: clickEnd,
-			notes: ownClicks.has(place.songId) ? [] : planClickNotes(song, click, clickEnd),
+			notes: planClickNotes(song, click, clickEnd),
 		},
 		[COUNTIN_TRACK]: clipAround(`Count-in — ${title}`, 14, ableSet ? repeats : [...counts, ...repeats]),
 		[CUE_TRACK]: {

@@ -50,6 +50,10 @@ export interface CuePlanSong {
 }
 
 interface CountedBeats extends PulseGrid {
+	/** Where the count leads: to the files or, in silence, to a bar line of the click that the band brings. */
+	firstBarBeat: number;
+	/** Where the band's click begins after such silence. */
+	leadEndBeat: number;
 	/** Where the band has counted so many beats less. */
 	before: (beat: number, beats: number) => number;
 	nearest: (beat: number) => number;
@@ -75,6 +79,8 @@ const CLICK_BEATS = 1 / 16;
 const VOICE_BEATS = 0.5;
 /** Positions that differ by less are one. */
 const SAME_BEAT = 1e-6;
+/** So much of its first bar a file may lack. */
+const CUT_OFF_BEATS = 0.1;
 
 /** The neighbours are null at the ends of the show. */
 export function createCuePlanSong(
@@ -91,16 +97,21 @@ export function createCuePlanSong(
 
 function countBeats(
 	{ contentStartBeat, bpm, meter, barBeats }: SongPlace,
-	{ changingClick }: Partial<SongModel>,
+	{ changingClick, heardClick }: Partial<SongModel>,
 ): CountedBeats {
 	const grid = meterPulseGrid(meter, barBeats);
 	const { pulseBeats } = grid;
+	const leadBeats = ((heardClick?.silentLeadSeconds ?? 0) * bpm) / 60;
+	const leadEndBeat = contentStartBeat + leadBeats;
+	const leadBars = Math.floor((leadBeats + CUT_OFF_BEATS) / grid.barBeats);
 	const { counted, inSet } = followClick(changingClick?.beats, pulseBeats, bpm);
 	const countAt = (beat: number) => counted(beat - contentStartBeat);
 	const beatAt = (count: number) => contentStartBeat + inSet(count);
 	return {
 		...grid,
-		before: (beat, beats) => beatAt(countAt(beat) - beats),
+		firstBarBeat: leadEndBeat - leadBars * grid.barBeats,
+		leadEndBeat,
+		before: (beat, beats) => (beat <= leadEndBeat ? beat - beats : beatAt(countAt(beat) - beats)),
 		nearest: (beat) => beatAt(Math.round(countAt(beat) / pulseBeats) * pulseBeats),
 	};
 }
@@ -141,7 +152,7 @@ function placeSections(
 		isLooped: Number(sectionOption(sectionLoops, placed, index)) > 1,
 	}));
 	return cueSections.map((section, index) => {
-		if (section.beat === contentStartBeat) return { ...section, leadIn: songLeadIn };
+		if (section.beat === contentStartBeat) return { ...section, beat: grid.firstBarBeat, leadIn: songLeadIn };
 		const cuesFrom = lastNamedBeat(cueSections.slice(0, index)) ?? contentStartBeat;
 		return { ...section, leadIn: { grid, countsFrom: contentStartBeat, cuesFrom } };
 	});
@@ -155,7 +166,7 @@ function leadForSection(
 	return sectionOption(sectionCueLeads, sections, index) ?? "last_bar";
 }
 
-/** The clicks up to `endBeat`, the first of each bar accented. */
+/** The clicks from the start of the files up to `endBeat`, the first of each bar accented. */
 export function planClickNotes(
 	{ place, settings, grid }: CuePlanSong,
 	{ down, up, eighth }: { down: number; up: number; eighth: number },
@@ -163,16 +174,18 @@ export function planClickNotes(
 ): CueNote[] {
 	const { enabled = true, noteValue = "1/4" } = settings.click ?? {};
 	if (!enabled) return [];
-	const { pulseBeats, pulsesPerBar } = grid;
+	const { pulseBeats, pulsesPerBar, barBeats, firstBarBeat } = grid;
 	const between = partsOfPulse(noteValue, pulseBeats);
+	const { contentStartBeat } = place;
 	const click = (pitch: number, beat: number, velocity: number): CueNote[] =>
-		beat < endBeat - SAME_BEAT
-			? [{ pitch, beat: roundTo(3, beat), durationBeats: CLICK_BEATS, velocity }]
+		beat > contentStartBeat - CUT_OFF_BEATS - SAME_BEAT && beat < endBeat - SAME_BEAT
+			? [{ pitch, beat: roundTo(3, Math.max(contentStartBeat, beat)), durationBeats: CLICK_BEATS, velocity }]
 			: [];
 
-	const pulses = Math.ceil((endBeat - place.contentStartBeat) / pulseBeats);
+	const barLine = firstBarBeat - barBeats;
+	const pulses = Math.ceil((endBeat - barLine) / pulseBeats);
 	return Array.from({ length: Math.max(0, pulses) }, (_, pulse) => {
-		const beat = place.contentStartBeat + pulse * pulseBeats;
+		const beat = barLine + pulse * pulseBeats;
 		const pulseOfBar = pulse % pulsesPerBar;
 		if (!isClicked(noteValue, pulseOfBar)) return [];
 		return [
@@ -197,7 +210,7 @@ function partsOfPulse(noteValue: string, pulseBeats: number): number[] {
 /** "2, 3, 4" into the song, as far as its count-in has beats for them. */
 export function planCountInNotes(song: CuePlanSong, words: Words): CueNote[] {
 	const pulses = Math.round((Number(song.settings.click?.countIn) || 0) * song.grid.pulsesPerBar);
-	return countInto(song.place.contentStartBeat, song.grid, words).slice(0, Math.max(0, pulses));
+	return countInto(song.grid.firstBarBeat, song.grid, words).slice(0, Math.max(0, pulses));
 }
 
 /** "2, 3, 4" into every section that is announced four bars ahead. */
@@ -226,25 +239,26 @@ function beatsOfCount({ pulseBeats, pulsesPerBar }: PulseGrid): number {
 
 /** "Intro, 2, 3, 4", unless the count begins with the name of the first section. */
 export function planIntroCue(
-	{ place: { contentStartBeat }, settings, leadIn }: CuePlanSong,
+	{ grid: { firstBarBeat }, settings, leadIn }: CuePlanSong,
 	words: Words,
 	sectionNames: readonly CueNote[],
 ): CueNote[] {
-	const introBeat = leadIn.grid.before(contentStartBeat, beatsOfCount(leadIn.grid));
-	const isNamed = sectionNames.some(({ beat }) => beat >= introBeat && beat < contentStartBeat);
+	const introBeat = leadIn.grid.before(firstBarBeat, beatsOfCount(leadIn.grid));
+	const isNamed = sectionNames.some(({ beat }) => beat >= introBeat && beat < firstBarBeat);
 	return settings.introCue === false || isNamed ? [] : say(words, "intro", introBeat);
 }
 
 /** The name of each section, one bar or four bars before it, or right before its count. */
-export function planSectionCueNotes({ place, sections }: CuePlanSong, words: Words): CueNote[] {
-	return sections.flatMap((section) => say(words, section.cueId, cueBeatOf(section, place)));
+export function planSectionCueNotes({ place, grid, sections }: CuePlanSong, words: Words): CueNote[] {
+	return sections.flatMap((section) => say(words, section.cueId, cueBeatOf(section, place, grid)));
 }
 
 function cueBeatOf(
 	{ beat, hasLongLead, leadIn: { grid, cuesFrom } }: CueSection,
 	{ startBeat, contentStartBeat }: SongPlace,
+	{ firstBarBeat }: CountedBeats,
 ): number {
-	const isFirst = beat === contentStartBeat;
+	const isFirst = beat === firstBarBeat;
 	const aheadBeat = grid.before(beat, (hasLongLead ? 4 : 1) * grid.barBeats);
 	const cueBeat = isFirst ? aheadBeat : Math.max(contentStartBeat, aheadBeat);
 	const hasRoom = hasLongLead ? cueBeat >= cuesFrom : !isFirst || startBeat === contentStartBeat;
