@@ -103,15 +103,11 @@ test("each value stays where it was typed, whichever way its field is left", asy
 	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis", bpm: 120, placementGapBars: -8 });
 });
 
-test("what is half typed is stored with the project, and goes on", async (context) => {
-	const { page, texts, readSong, openTab } = await openSecondSong(context);
+test("what is half typed is stored with the project, unless it is no number yet, and goes on", async (context) => {
+	const { page, texts, close, readSong, openTab } = await openSecondSong(context);
 	const tempo = page.getByLabel("BPM");
 	await tempo.dblclick();
-	await page.keyboard.type("9");
-	await page.keyboard.press("Control+s");
-	// The lowest tempo
-	await expect.poll(() => readSong().bpm, SOON).toBe(20);
-	await page.keyboard.type("8");
+	for (const key of ["9", "Control+s", "8", "Enter"]) await page.keyboard.press(key);
 	await page.keyboard.press("Enter");
 	await expect.poll(() => readSong().bpm, SOON).toBe(98);
 	await tempo.dblclick();
@@ -147,6 +143,15 @@ test("what is half typed is stored with the project, and goes on", async (contex
 	await page.keyboard.type("20");
 	await page.keyboard.press("Enter");
 	await expect.poll(() => readSong().durationSeconds, SOON).toBe(200);
+
+	await openTab("tab.bpm");
+	await tempo.fill("98");
+	await tempo.press("Enter");
+	await tempo.dblclick();
+	// It was to be 105
+	await page.keyboard.type("10");
+	await close();
+	expect(readSong().bpm).toBe(98);
 });
 
 test("no control takes keys and clicks that are not for it", async (context) => {

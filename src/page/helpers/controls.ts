@@ -92,11 +92,23 @@ const shown = (stored: Stored) => String(stored() ?? "");
 export function numberField(
 	store: (entry: string) => void,
 	stored: Stored,
-	{ label, placeholder, style }: { label?: string; placeholder?: string; style?: string } = {},
+	{
+		label,
+		placeholder,
+		style,
+		lowest,
+	}: {
+		label?: string;
+		placeholder?: string;
+		style?: string;
+		/** Where less can only be the beginning of a number. */
+		lowest?: number;
+	} = {},
 ): TemplateResult {
 	return html`
 		<input
 			inputmode="decimal"
+			min=${lowest ?? nothing}
 			autocomplete="off"
 			aria-label=${label ?? nothing}
 			placeholder=${placeholder ?? nothing}

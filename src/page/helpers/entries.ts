@@ -64,9 +64,22 @@ export function storeEntry(): void {
 	if (before !== null && document.activeElement) handOver(document.activeElement);
 }
 
-/** The user goes on typing: "12" is stored as the lowest tempo, and becomes 128. */
+/** Before the page goes away, perhaps in the middle of typing: what cannot be a whole number yet is not stored. */
+export function storeWholeEntry(): void {
+	const field = document.activeElement;
+	if (field instanceof HTMLInputElement && isHalfNumber(field)) restoreEntry();
+	else storeEntry();
+}
+
+/** "10" is no tempo yet, but becomes 105. "3:" and an emptied field wait for a digit. */
+function isHalfNumber({ inputMode, value, min }: HTMLInputElement): boolean {
+	if (!inputMode) return false;
+	return !/\d\s*$/.test(value) || Number(value.replace(",", ".")) < Number.parseFloat(min);
+}
+
+/** The user goes on typing. */
 export function storeHalfEntry(): void {
-	keepEntry(storeEntry);
+	keepEntry(storeWholeEntry);
 }
 
 /** What is half typed stays in its field, whatever is stored and shown meanwhile. */

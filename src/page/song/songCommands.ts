@@ -21,6 +21,8 @@ import { emit, state, update } from "../store.ts";
 import type { SongTab } from "./songVocabulary.ts";
 
 const MOST_TAGS = 16;
+export const LOWEST_BPM = 20;
+const HIGHEST_BPM = 300;
 
 export function activeSong(): SetlistSong | null {
 	return state.songs.find(({ id }) => id === state.activeSongId) ?? null;
@@ -68,7 +70,7 @@ export function renameSong({ id }: SetlistSong, name: string): void {
 
 /** An empty entry leaves the song without a tempo. */
 export function setBpm(entry: string): void {
-	const entered = enteredNumber(entry, 20, 300, 2);
+	const entered = enteredNumber(entry, LOWEST_BPM, HIGHEST_BPM, 2);
 	if (!entry.trim()) chooseTempo(null);
 	else if (entered !== null) chooseTempo(entered);
 }
@@ -77,7 +79,7 @@ export function setBpm(entry: string): void {
 export function chooseTempo(bpm: number | null): void {
 	mutateActiveSong((song) => {
 		if (song.heard?.bpm && song.bpmSource === "audio") song.tempoAlternatives = [song.heard.bpm];
-		song.bpm = bpm && clamp(roundTo(2, bpm), 20, 300);
+		song.bpm = bpm && clamp(roundTo(2, bpm), LOWEST_BPM, HIGHEST_BPM);
 		song.bpmSource = "user";
 		noteThatItFits(song, "tempo");
 		settleOwnClick(song);
