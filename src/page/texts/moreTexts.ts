@@ -60,7 +60,7 @@ export const MORE_TEXTS = {
 		"import.packed":
 			"ZIP archives in folders and in other archives stay packed. Unpack them, or drop the archives themselves on the setlist.",
 		"import.withoutSong":
-			"Left out as {kinds} without a song: {names}. If one of them is a song itself, rename its file and import it again.",
+			"Left out as {kinds} without a song: {names}. If one of them is a song itself, move its file to another folder under another name, and drop it on the setlist.",
 		"import.leftOut": "Left out, since the set gets its own: {kinds}.",
 		"import.guides":
 			"Spoken cues are left out: the set speaks those that you choose in a song's “Click & Cue” tab. To hear the files instead, add them in its “Stems” tab.",
@@ -225,7 +225,7 @@ export const MORE_TEXTS = {
 		"import.packed":
 			"ZIP-Archive in Ordnern und in anderen Archiven bleiben gepackt. Sie entpacken oder die Archive selbst auf die Setlist ziehen.",
 		"import.withoutSong":
-			"Weggelassen als {kinds} ohne Song: {names}. Ist eine davon selbst ein Song, die Datei umbenennen und noch einmal importieren.",
+			"Weggelassen als {kinds} ohne Song: {names}. Ist eine davon selbst ein Song, die Datei unter anderem Namen in einen anderen Ordner legen und auf die Setlist ziehen.",
 		"import.leftOut": "Weggelassen, weil das Set eigene bekommt: {kinds}.",
 		"import.guides":
 			"Ansagen sind weggelassen: Das Set spricht, was im Tab „Click & Cue“ eines Songs gewählt ist. Sollen stattdessen die Dateien sprechen, sie in seinem Tab „Stems“ hinzufügen.",
