@@ -58,10 +58,13 @@ export const requests = {
 	saveProject: request<{ projectPath: string; project: object }, SaveResult>("gigloom:save-project"),
 
 	listFolderEntries: request<{ folderPath: string }, FolderEntry[]>("gigloom:list-folder-entries"),
-	analyzeAudioHeadersFast: request<{ paths: string[] }, HeaderMetadata[]>(
+	analyzeAudioHeadersFast: request<{ paths: string[] } & OfProject, HeaderMetadata[]>(
 		"gigloom:analyze-audio-headers-fast",
 	),
-	/** Asked for a whole show whenever its window gets the focus. Null for a stem that has no audio any more. */
+	/**
+	 * Asked for a whole show whenever its window gets the focus. Null for a stem that has no audio any more, "copied" for
+	 * one that plays the project's own file as it was.
+	 */
 	lookAtFiles: request<{ paths: string[] } & OfProject, (StemFile | "copied" | null)[]>(
 		"gigloom:look-at-files",
 	),

@@ -28,6 +28,8 @@ export function copiesOf(copies: CopiesBySource, sourcePath: string): readonly K
 export interface FoundFile {
 	path: string;
 	version: FileVersion;
+	/** What an export noted of it, if it is the project's own copy. */
+	copy?: KeptCopy;
 }
 
 /** The audio of stems by their saved paths: their sources, else the project's own copies. Null where both are gone. */
@@ -43,6 +45,19 @@ export function findStems(
 			return version ? { path, version } : findLastCopy(projectPath ?? "", copies, path, look);
 		}),
 	);
+}
+
+/**
+ * The project's own copies that somebody has bounced over since the last export. Where the project itself was copied,
+ * all of them can have other times, and lie elsewhere on the disk.
+ */
+export function findOverwrittenCopies(files: readonly (FoundFile | null)[]): Set<FoundFile> {
+	const copies = files.flatMap((file) => (file?.copy ? [{ file, noted: file.copy.version }] : []));
+	const isInPlace = copies.some(({ file, noted }) => file.version.fileNumber === noted.fileNumber);
+	const overwritten = copies.filter(({ file: { version }, noted }) =>
+		isInPlace ? !isLikelySame(version, noted) : version.size !== noted.size,
+	);
+	return new Set(overwritten.map(({ file }) => file));
 }
 
 let lastRead: { projectPath: string; version: FileVersion; copies: CopiesBySource } | null = null;

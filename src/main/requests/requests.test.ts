@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	statSync,
+	symlinkSync,
+	writeFileSync,
+} from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { wavFile } from "../../../test/audioFiles.ts";
@@ -100,7 +108,8 @@ test("stems are heard where they are today, under the names that the project has
 		writeFileSync(join(projectPath, place), new Tape(2).add(sine(440, 0.3)).toWav());
 	}
 	const [path = ""] = places;
-	const version = { size: 1, modifiedMs: 1, changedMs: 1, fileNumber: "1" };
+	const { size } = statSync(join(projectPath, path));
+	const version = { size, modifiedMs: 1, changedMs: 1, fileNumber: "1" };
 	const copy = { path, version, sourcePath: "/unplugged/Drums.wav", sourceVersion: version, audio: null };
 	writeExportedFiles(projectPath, { set: null, setDigest: null, copies: [copy], unfinished: [] });
 
@@ -130,4 +139,13 @@ test("stems are heard where they are today, under the names that the project has
 	expect(await desk.ask(cuePointsRequests.exportBundle, request)).toMatchObject({
 		cuepoints: { songs: [{ songWav: expect.any(String) }] },
 	});
+
+	// A new bounce over the copy
+	const bounce = new Tape(3).add(sine(440, 0.3)).toWav();
+	writeFileSync(join(projectPath, path), bounce);
+	const look = { paths: [copy.sourcePath], projectPath };
+	expect(await desk.ask(requests.lookAtFiles, look)).toMatchObject([{ fileSizeBytes: bounce.length }]);
+	expect(await desk.ask(requests.analyzeAudioHeadersFast, look)).toMatchObject([
+		{ path: copy.sourcePath, durationSeconds: 3 },
+	]);
 });

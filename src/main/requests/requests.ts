@@ -8,7 +8,7 @@ import {
 import type { AudioOut } from "../../analysis/engine/engineRecords.ts";
 import { applyAudioAnalysisToStemDeep } from "../../analysis/stems/engineResults.ts";
 import type { StemDeepAnalysis } from "../../analysis/stems/stemDeepAnalyzer.ts";
-import { findStemPaths, findStems } from "../../build/project/keptCopies.ts";
+import { findOverwrittenCopies, findStemPaths, findStems } from "../../build/project/keptCopies.ts";
 import { placeInProject } from "../../build/project/stemSources.ts";
 import { generateAcceptanceReport } from "../../build/records/acceptanceReport.ts";
 import { generateDiagnosticBundle } from "../../build/records/diagnosticBundle.ts";
@@ -124,13 +124,18 @@ function registerImportRequests(desktop: RequestDesktop): void {
 	for (const request of [requests.listFolderEntries, requests.listFolderSongs]) {
 		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
 	}
-	desktop.answer(requests.analyzeAudioHeadersFast, ({ paths }) => readHeaderMetadataFastBatch(paths));
+	desktop.answer(requests.analyzeAudioHeadersFast, async ({ projectPath, paths }) => {
+		const found = projectPath ? await findStemPaths(projectPath, paths) : paths;
+		const headers = readHeaderMetadataFastBatch(found);
+		return headers.map((header, index) => ({ ...header, path: paths[index] ?? header.path }));
+	});
 	desktop.answer(requests.lookAtFiles, async ({ projectPath, paths }) => {
 		const files = await findStems(projectPath, paths);
-		return files.map((file, index) => {
+		const overwritten = findOverwrittenCopies(files);
+		return files.map((file) => {
 			if (!file) return null;
-			// Nobody bounces into the project, but a copy of it can have other times.
-			if (file.path !== paths[index] || placeInProject(file.path)) return "copied";
+			// A copy of the project can have other times.
+			if (placeInProject(file.path) || (file.copy && !overwritten.has(file))) return "copied";
 			const { size: fileSizeBytes, modifiedMs } = file.version;
 			return { fileSizeBytes, fileModifiedMs: Math.round(modifiedMs) };
 		});

@@ -20,7 +20,6 @@ export async function noticeNewBounces(): Promise<void> {
 		const isOld = song.stems.some(({ path }) => found.get(path) === "copied");
 		for (const { path } of isOld ? song.stems : filesOfSong(song)) {
 			const file = found.get(path);
-			// Nobody bounces the project's own copies.
 			if (file && file !== "copied") files.set(path, file);
 		}
 	}
@@ -28,7 +27,8 @@ export async function noticeNewBounces(): Promise<void> {
 		const file = files.get(stem.path);
 		return file !== undefined && isBouncedAnew(stem, file);
 	};
-	const headers = await readHeaders(stems.filter(isBounced).map(({ path }) => path));
+	const bounced = stems.filter(isBounced).map(({ path }) => path);
+	const headers = await readHeaders(bounced, request.projectPath);
 	// Stems that came just now, or that an older version saved, have no time yet.
 	const isNew = (stem: SetlistStem) =>
 		isBounced(stem) || (stem.fileModifiedMs === undefined && files.has(stem.path));

@@ -162,8 +162,11 @@ function isProjectsOwn({ name, isDirectory }: FolderEntry): boolean {
 }
 
 /** Without headers there are still songs, whose length is not known. */
-export async function readHeaders(paths: string[]): Promise<Map<string, HeaderMetadata>> {
-	const headers = await gigLoom.analyzeAudioHeadersFast?.({ paths }).catch((error) => {
+export async function readHeaders(
+	paths: string[],
+	projectPath: string | null = null,
+): Promise<Map<string, HeaderMetadata>> {
+	const headers = await gigLoom.analyzeAudioHeadersFast?.({ paths, projectPath }).catch((error) => {
 		console.warn("[GigLoom] The headers of audio files could not be read:", error);
 	});
 	return new Map(headers?.map((header) => [header.path, header]));
