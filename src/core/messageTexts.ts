@@ -199,6 +199,10 @@ export const MESSAGE_TEXTS = {
 		de: "„{file}“ hat mehr als zwei Kanäle, und das Set spielt nur die ersten beiden. Sollen alle klingen, in Stereo neu exportieren.",
 		en: "“{file}” has more than two channels, and the set plays only the first two. To hear them all, export it again in stereo.",
 	},
+	older_mix_sounds_too: {
+		de: "„{file}“ ist vielleicht von einem älteren Mix und klingt zugleich mit dem neuen. Wenn ja, im Tab „Lautstärke“ stummschalten.",
+		en: "“{file}” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",
+	},
 	full_mix_sounds_too: {
 		de: "Der Full Mix „{file}“ klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.",
 		en: "The full mix “{file}” sounds on top of the single stems. Mute the full mix.",

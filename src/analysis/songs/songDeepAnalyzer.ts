@@ -82,7 +82,8 @@ export function analyzeSongDeep(project: ProjectModel, stemDeepAnalysis: StemDee
 }
 
 function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDeepRow[]): SongDeepRow {
-	const durationSeconds = Math.max(song.durationSeconds, lengthOfSong(rows));
+	const sounding = rows.filter(({ muted }) => !muted);
+	const durationSeconds = Math.max(song.durationSeconds, lengthOfSong(sounding));
 	const hasLength = durationSeconds > 0;
 	const heard = weighResults(song, rows);
 	const tempo = getBpm(song, rows, heard);

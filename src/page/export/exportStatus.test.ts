@@ -44,6 +44,24 @@ test("the stems that the set will lack are named before the export", () => {
 	]);
 });
 
+test.each<[string, string[], string[]]>([
+	["from another folder", ["/New/Drums 200"], ["Drums.wav"]],
+	["under other names", ["/New/Drums 110 190", "/New/Keys 110 190"], ["Drums.wav", "Keys.wav", "Keys 2.wav"]],
+	["as long as it", ["/New/Drums DX 200", "/New/Keys DX 200"], ["Drums.wav", "Keys.wav", "Keys 2.wav"]],
+	["as its percussion", ["/New/Drums DX 200"], []],
+	["of other instruments", ["/Home/Strings 200", "/Home/Choir 200"], []],
+])("what may be of an older mix is named where stems came later %s", (_, added, named) => {
+	const describe = (isAdded: boolean) => (file: string) => {
+		const [, path = "", name = "", seconds] = /^(.*\/(.*)) (\d+)$/.exec(file) ?? [];
+		const role = name.replace(/ .*/, "");
+		const durationSeconds = Number(seconds);
+		return { id: path, fileName: `${name}.wav`, path: `${path}.wav`, role, durationSeconds, isAdded };
+	};
+	const first = ["/Home/Drums 200", "/Home/Keys 200", "/Home/Keys 2 200"].map(describe(false));
+	const [note = ""] = textsFor({ ...song, stems: [...first, ...added.map(describe(true))] }).slice(0, -1);
+	expect(note.match(/[\w ]+\.wav/g)?.map((name) => name.trim()) ?? []).toEqual(named);
+});
+
 test("timecode in other frame rates may stay in a song, muted", () => {
 	const stems = [25, 24, 30].map((rate, index) => {
 		const fileName = `LTC ${rate}.wav`;

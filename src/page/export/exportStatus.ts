@@ -2,6 +2,7 @@ import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
+import { findDoubledVersions } from "../../import/songs/stemVersions.ts";
 import { findClickFaultsOfSong, heardClickOf } from "../../planning/setlist/clickOfSong.ts";
 import {
 	findStrangeTransition,
@@ -123,6 +124,12 @@ function listNames(songs: readonly SetlistSong[]): string {
 	return songs.map(({ name }) => name).join(", ");
 }
 
+/** The export plays them as they are, and tells nothing of it. */
+export function findDoubledStems(show: Show): Message[] {
+	const faults = show.songs.flatMap((song) => findFaults(song, show));
+	return faults.filter(({ code }) => code === "older_mix_sounds_too");
+}
+
 function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
 	const files = stems.filter(({ path }) => missing.has(path));
 	return files.map(({ fileName: file }) => tell("source_missing", { song: name, file }));
@@ -142,6 +149,9 @@ function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
 	const messages = [
 		...findStemsLeftOut(song),
 		...surround.map(({ fileName: file }) => tell("stem_front_pair", { song: song.name, file })),
+		...[...findDoubledVersions(song.stems)].map(({ fileName: file }) =>
+			tell("older_mix_sounds_too", { song: song.name, file }),
+		),
 		...findClickFaultsOfSong(song, click),
 	];
 	knownFaults.set(song, { facts, messages });
@@ -158,6 +168,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.role,
 		stem.isRoleGuessed,
 		stem.muted,
+		stem.isAdded,
 		stem.durationSeconds,
 		stem.channels,
 		stem.audioAnalysis?.lastSoundSeconds,

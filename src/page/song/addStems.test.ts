@@ -110,3 +110,21 @@ test("neither a file that the song has already nor an older version of an added 
 		expect.stringContaining(": Bass.wav."),
 	);
 });
+
+test("a new mix from another folder plays in place of the last one, and the song is as long as that", async () => {
+	const song = createSetlistSong({ id: "song", name: "Home" });
+	update({ songs: [song] });
+	for (const [folder, durationSeconds] of Object.entries({ "/Stems/Home": 200, "/Neu/Home": 188 })) {
+		gigLoom.selectFiles = async () => ["Bass", "Drums"].map((name) => `${folder}/${name}.wav`);
+		gigLoom.analyzeAudioFiles = async ({ paths }) =>
+			paths.map((path) => ({ ...kick, path, durationSeconds }));
+		await addStems(song);
+		// It was muted and heard again, before there was another.
+		for (const stem of song.stems) stem.muted ??= false;
+	}
+	const played = song.stems.filter(({ muted }) => !muted);
+	expect(played.map(({ path }) => path)).toEqual(["/Neu/Home/Bass.wav", "/Neu/Home/Drums.wav"]);
+	expect(song.durationSeconds).toBe(188);
+	const message = expect.stringContaining(": Bass.wav, Drums.wav.");
+	expect(showNotice).toHaveBeenLastCalledWith("info", "Not everything plays", message);
+});

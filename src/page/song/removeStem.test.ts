@@ -5,7 +5,14 @@ import { changeVersions } from "../../planning/setlist/songMix.ts";
 import { showNotice } from "../notices.ts";
 import { update } from "../store.ts";
 import { removeStem } from "./removeStem.ts";
-import { activeSong, mutateActiveSong, setBpm, setDuration, setStemRole } from "./songCommands.ts";
+import {
+	activeSong,
+	mutateActiveSong,
+	setBpm,
+	setDuration,
+	setStemRole,
+	toggleStemMute,
+} from "./songCommands.ts";
 
 vi.mock("../notices.ts");
 
@@ -38,6 +45,12 @@ test("an older version of a stem sounds again once the newer one is removed, and
 	expect(sounding()).toEqual(["Drums", "Keys"]);
 	undo();
 	expect(sounding()).toEqual(["Drums v2", "Keys"]);
+	toggleStemMute("Drums");
+	for (const id of ["Drums v2", "Drums"]) {
+		removeStem(id);
+		undo();
+		expect(sounding()).toEqual(["Drums", "Drums v2", "Keys"]);
+	}
 });
 
 const click: SetlistStem = {

@@ -26,7 +26,9 @@ export function removeStem(id: string): void {
 		editSong(song.id, () => {
 			// What was changed meanwhile stays.
 			const isLengthLeft = song.durationSeconds === left.durationSeconds;
+			const unmuted = [...song.stems, ...lost].filter(({ muted }) => muted === false);
 			changeStems(song, () => changeVersions(song, putBack));
+			for (const stem of unmuted) stem.muted = false;
 			if (isLengthLeft) song.durationSeconds = before.durationSeconds;
 			if (song.ownClick === left.ownClick) song.ownClick = before.ownClick;
 			song.filesCountIn = before.filesCountIn;

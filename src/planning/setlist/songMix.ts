@@ -32,11 +32,16 @@ export function silentStems(song: SetlistSong): Set<SetlistStem> {
  * fell silent.
  */
 export function changeVersions(song: SetlistSong, change: () => void): SetlistStem[] {
+	const present = new Set(song.stems);
 	const before = findOldVersions(song.stems);
 	change();
 	const old = findOldVersions(song.stems);
-	for (const stem of before) if (!old.has(stem) && stem.muted) stem.muted = undefined;
-	const replaced = [...old].filter((stem) => !before.has(stem) && stem.muted === undefined);
+	for (const stem of before.keys()) if (!old.has(stem) && stem.muted) stem.muted = undefined;
+	// What the user has set beside the newest version stays.
+	const isSet = (stem: SetlistStem) => before.has(stem) || stem.muted !== undefined;
+	const replaced = [...old].flatMap(([stem, newest]) =>
+		stem.muted || (present.has(newest) && isSet(stem)) ? [] : stem,
+	);
 	for (const stem of replaced) stem.muted = true;
 	return replaced;
 }
