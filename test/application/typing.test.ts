@@ -107,14 +107,12 @@ test("what is half typed is stored with the project, unless it is no number yet,
 	const { page, texts, close, readSong, openTab } = await openSecondSong(context);
 	const tempo = page.getByLabel("BPM");
 	await tempo.dblclick();
-	for (const key of ["9", "Control+s", "8", "Enter"]) await page.keyboard.press(key);
-	await page.keyboard.press("Enter");
+	for (const key of ["9", "Control+s", "8", "Control+s"]) await page.keyboard.press(key);
 	await expect.poll(() => readSong().bpm, SOON).toBe(98);
-	await tempo.dblclick();
-	await page.keyboard.type("7");
+	await page.keyboard.type(".5");
 	await page.getByRole("menuitem", { name: "Setlist" }).click();
 	await page.getByRole("menuitem", { name: "Add Song" }).click();
-	await expect.poll(() => readSong().bpm, SOON).toBe(20);
+	await expect.poll(() => readSong().bpm, SOON).toBe(98.5);
 	expect(await tempo.inputValue()).toBe("");
 
 	await page.getByRole("button", { name: "Eis", exact: true }).click();
@@ -125,12 +123,12 @@ test("what is half typed is stored with the project, unless it is no number yet,
 	await page.keyboard.type("Stiel");
 	await tempo.dblclick();
 	// Back where it began, with another one stored in between
-	await page.keyboard.type("21");
+	await page.keyboard.type("97");
 	await page.keyboard.press("ArrowUp");
 	await page.keyboard.press("Control+a");
-	await page.keyboard.type("20");
+	await page.keyboard.type("98.5");
 	await openTab("tab.volume");
-	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis am Stiel", bpm: 20 });
+	await expect.poll(readSong, SOON).toMatchObject({ name: "Eis am Stiel", bpm: 98.5 });
 
 	// The stems are bounced anew meanwhile, and longer
 	await openTab("tab.stems");
@@ -144,14 +142,15 @@ test("what is half typed is stored with the project, unless it is no number yet,
 	await page.keyboard.press("Enter");
 	await expect.poll(() => readSong().durationSeconds, SOON).toBe(200);
 
+	await openTab("tab.placement");
+	await page.getByLabel(texts["place.gapAria"]).dblclick();
+	await page.keyboard.press("Backspace");
 	await openTab("tab.bpm");
-	await tempo.fill("98");
-	await tempo.press("Enter");
 	await tempo.dblclick();
-	// It was to be 105
-	await page.keyboard.type("10");
+	// It was to be 105, and then 110
+	for (const key of ["1", "0", "Control+s", "Backspace", "Backspace"]) await page.keyboard.press(key);
 	await close();
-	expect(readSong().bpm).toBe(98);
+	expect(readSong()).toMatchObject({ bpm: 98.5, placementGapBars: 4 });
 });
 
 test("no control takes keys and clicks that are not for it", async (context) => {

@@ -71,7 +71,7 @@ export function picker<Option extends string>({
 
 /**
  * For a field's `@change`: stores a new entry and writes back what is stored now, which may be another value
- * ("12" becomes 20) or the old one.
+ * ("400" becomes 300) or the old one.
  */
 export function onEntry(store: (entry: string) => void, stored: Stored) {
 	return ({ currentTarget }: Event): void => {
@@ -92,29 +92,21 @@ const shown = (stored: Stored) => String(stored() ?? "");
 export function numberField(
 	store: (entry: string) => void,
 	stored: Stored,
-	{
-		label,
-		placeholder,
-		style,
-		lowest,
-	}: {
-		label?: string;
-		placeholder?: string;
-		style?: string;
-		/** Where less can only be the beginning of a number. */
-		lowest?: number;
-	} = {},
+	{ label, placeholder, style }: { label?: string; placeholder?: string; style?: string } = {},
 ): TemplateResult {
+	// Nobody means 0 bars between songs by a gap that they only deleted. A placeholder shows what may be missing.
+	const storeNumber = (entry: string) => {
+		if (entry.trim() || placeholder) store(entry);
+	};
 	return html`
 		<input
 			inputmode="decimal"
-			min=${lowest ?? nothing}
 			autocomplete="off"
 			aria-label=${label ?? nothing}
 			placeholder=${placeholder ?? nothing}
 			style=${style ?? nothing}
 			.value=${shown(stored)}
-			@change=${onEntry(store, stored)}
+			@change=${onEntry(storeNumber, stored)}
 			@keydown=${stepByKey}
 		>
 	`;

@@ -59,27 +59,20 @@ export function restoreEntry(): boolean {
 	return true;
 }
 
-/** Before the page goes on to something else, which may have a field in the same place. */
+/**
+ * Before the page goes on to something else, which may have a field in the same place, or goes away. A number
+ * that still waits for a digit ("", "-", "3:") is not stored.
+ */
 export function storeEntry(): void {
-	if (before !== null && document.activeElement) handOver(document.activeElement);
-}
-
-/** Before the page goes away, perhaps in the middle of typing: what cannot be a whole number yet is not stored. */
-export function storeWholeEntry(): void {
 	const field = document.activeElement;
-	if (field instanceof HTMLInputElement && isHalfNumber(field)) restoreEntry();
-	else storeEntry();
-}
-
-/** "10" is no tempo yet, but becomes 105. "3:" and an emptied field wait for a digit. */
-function isHalfNumber({ inputMode, value, min }: HTMLInputElement): boolean {
-	if (!inputMode) return false;
-	return !/\d\s*$/.test(value) || Number(value.replace(",", ".")) < Number.parseFloat(min);
+	if (before === null || !(field instanceof HTMLInputElement)) return;
+	if (field.inputMode && !/\d\s*$/.test(field.value)) restoreEntry();
+	else handOver(field);
 }
 
 /** The user goes on typing. */
 export function storeHalfEntry(): void {
-	keepEntry(storeWholeEntry);
+	keepEntry(storeEntry);
 }
 
 /** What is half typed stays in its field, whatever is stored and shown meanwhile. */

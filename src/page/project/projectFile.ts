@@ -10,7 +10,7 @@ import {
 	type SavedProject,
 } from "../../planning/setlist/savedProject.ts";
 import { gigLoom } from "../bridge.ts";
-import { storeHalfEntry, storeWholeEntry } from "../helpers/entries.ts";
+import { storeEntry, storeHalfEntry } from "../helpers/entries.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { answerQuestion } from "../question.ts";
 import { noticeNewBounces } from "../setlist/newBounces.ts";
@@ -107,7 +107,7 @@ function reportFailedSave(error: unknown): false {
 
 /** The main process finishes what it has received, also when the window is gone. */
 export function saveBeforeUnload(event: BeforeUnloadEvent): void {
-	storeHalfEntry();
+	storeEntry();
 	if (hasChanges()) doSaveProject();
 	// It will hardly go better this time, and what has changed is nowhere else. So the user is asked, and also
 	// while work runs whose result nobody would see.
@@ -155,7 +155,7 @@ export function isRefusedForNow(): boolean {
 export async function leaveProject(): Promise<boolean> {
 	if (isRefusedForNow()) return false;
 	hideNotice();
-	storeWholeEntry();
+	storeEntry();
 	return (await saveAll(saveChanges)) && !isRefusedForNow();
 }
 

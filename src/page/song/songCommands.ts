@@ -21,7 +21,7 @@ import { emit, state, update } from "../store.ts";
 import type { SongTab } from "./songVocabulary.ts";
 
 const MOST_TAGS = 16;
-export const LOWEST_BPM = 20;
+const LOWEST_BPM = 20;
 const HIGHEST_BPM = 300;
 
 export function activeSong(): SetlistSong | null {
@@ -68,11 +68,11 @@ export function renameSong({ id }: SetlistSong, name: string): void {
 	});
 }
 
-/** An empty entry leaves the song without a tempo. */
+/** An empty entry leaves the song without a tempo. "10" changes nothing: it was to be "105". */
 export function setBpm(entry: string): void {
-	const entered = enteredNumber(entry, LOWEST_BPM, HIGHEST_BPM, 2);
+	const entered = enteredNumber(entry, 0, HIGHEST_BPM, 2);
 	if (!entry.trim()) chooseTempo(null);
-	else if (entered !== null) chooseTempo(entered);
+	else if (entered !== null && entered >= LOWEST_BPM) chooseTempo(entered);
 }
 
 /** A tempo that was measured stays on offer. */

@@ -1,11 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import {
-	longestStemSeconds,
-	type SetlistSong,
-	type SetlistStem,
-	stemSeconds,
-} from "../../planning/setlist/setlistSong.ts";
+import { type SetlistSong, type SetlistStem, stemSeconds } from "../../planning/setlist/setlistSong.ts";
 import { coveredMixes } from "../../planning/setlist/songMix.ts";
 import { icon, onEntry, picker } from "../helpers/controls.ts";
 import { fmtDuration } from "../helpers/durations.ts";
@@ -28,8 +23,6 @@ export function tabStems(song: SetlistSong): TemplateResult {
 
 function durationField(song: SetlistSong): TemplateResult {
 	const stored = () => (song.durationSeconds ? fmtDuration(song.durationSeconds) : "");
-	// "3" is on its way to "3:30".
-	const lowest = Math.max(60, longestStemSeconds(song));
 	return html`
 		<label class="group" data-help="duration-value">
 			<b class="heading what">${t("dur.title")}</b>
@@ -38,7 +31,6 @@ function durationField(song: SetlistSong): TemplateResult {
 				<input
 					size="6"
 					inputmode="numeric"
-					min=${lowest}
 					placeholder="–:––"
 					.value=${stored()}
 					@change=${onEntry(setDuration, stored)}

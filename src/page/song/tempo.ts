@@ -5,7 +5,7 @@ import { sectionsInShow } from "../../planning/setlist/sectionsInShow.ts";
 import type { SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { numberField } from "../helpers/controls.ts";
 import { t } from "../texts/texts.ts";
-import { activeSong, chooseTempo, LOWEST_BPM, setBpm, updateTimeSig } from "./songCommands.ts";
+import { activeSong, chooseTempo, setBpm, updateTimeSig } from "./songCommands.ts";
 
 /** For the tempo, so that the page does not move when it is deleted. */
 const ONE_LINE = "height: 1.1em";
@@ -24,7 +24,7 @@ export function tabBpm(song: SetlistSong): TemplateResult {
 			<div class="panels">
 				<div class="card panel what" data-help="bpm-value">
 					<label class="readout">
-						${numberField(setBpm, () => song.bpm, { placeholder: "–", style: ONE_LINE, lowest: LOWEST_BPM })}
+						${numberField(setBpm, () => song.bpm, { placeholder: "–", style: ONE_LINE })}
 						<small>BPM</small>
 					</label>
 					<div class="group" data-help="bpm-adjust">
@@ -70,9 +70,9 @@ function timeSignature(song: SetlistSong): TemplateResult {
 	return html`
 		<div class="card panel" data-help="time-signature">
 			<div class="readout">
-				${numberField((entry) => updateTimeSig(entry, beatValue()), beats, { label: t("bpm.beats"), lowest: 2 })}
+				${numberField((entry) => updateTimeSig(entry, beatValue()), beats, { label: t("bpm.beats") })}
 				<span class="soft">/</span>
-				${numberField((entry) => updateTimeSig(beats(), entry), beatValue, { label: t("bpm.beatValue"), lowest: 2 })}
+				${numberField((entry) => updateTimeSig(beats(), entry), beatValue, { label: t("bpm.beatValue") })}
 			</div>
 			<p class="note">${t("bpm.unitMeter")}</p>
 		</div>
