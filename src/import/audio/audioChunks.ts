@@ -88,7 +88,7 @@ export function readAiffCommon(body: Buffer) {
 }
 
 /** One wrong bit makes any number of it, and whoever believes that asks for gigabytes of memory. */
-export function isSampleRate(rate: number): boolean {
+function isSampleRate(rate: number): boolean {
 	return rate >= 2000 && rate <= 768_000;
 }
 

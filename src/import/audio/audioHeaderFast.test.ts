@@ -15,8 +15,8 @@ function write(name: string, contents: Uint8Array): string {
 }
 
 const oneSecond = Buffer.alloc(48000 * 2);
-/** Of 20 seconds. */
-const flacHeader = Buffer.from("664c61430000002212001200000db900219e0ac44370000d7550", "hex");
+const flacHeader = (length: string) =>
+	Buffer.from(`664c61430000002212001200000db900219e0ac443${length}`, "hex");
 const metadata = (kilobytes: number) => wavChunk("LIST", Buffer.alloc(kilobytes * 1024));
 
 test("a folder's headers come in one request, good files next to bad ones", () => {
@@ -60,12 +60,12 @@ test("a folder's headers come in one request, good files next to bad ones", () =
 		["Misnamed.aif", wavFile({ data: oneSecond }), { reason: "header_parse_failed", readable: false }],
 		["Zeros.wav", Buffer.alloc(2_000_000), { reason: "header_parse_failed" }],
 		["Nothing.wav", Buffer.alloc(0), { reason: "too_small", fileSizeBytes: 0 }],
-		["One wrong bit.flac", flacHeader, { durationSeconds: null, readable: false }],
 		[
 			"Song.flac",
-			Buffer.concat([flacHeader, oneSecond]),
+			flacHeader("70000d7550"),
 			{ durationSeconds: 20, sampleRate: 44100, channels: 2, bitDepth: 24, readable: true },
 		],
+		["One wrong bit.flac", flacHeader("71000d7550"), { durationSeconds: null, readable: false }],
 		["Misnamed.flac", Buffer.alloc(8), { reason: "format_no_header_duration", bytesRead: 0 }],
 		["Song.mp3", Buffer.alloc(8), { reason: "format_no_header_duration", fileSizeBytes: 8, bytesRead: 0 }],
 	];

@@ -9,7 +9,6 @@ import {
 	bufferSource,
 	chunksOf,
 	containerOf,
-	isSampleRate,
 	readAcidTempo,
 	readAiffCommon,
 	readWavFormat,
@@ -42,8 +41,8 @@ const MIN_HEADER_WINDOW_BYTES = 4096;
 const MAX_HEADER_WINDOW_BYTES = 1024 * 1024;
 const TAIL_WINDOW_BYTES = 256 * 1024;
 const FLAC_HEADER_BYTES = 26;
-/** By so much does FLAC shrink a stem that is silent nearly all the time. What claims more may as well be damaged. */
-const MOST_SHRUNK = 100;
+/** No stem lasts a day, but one wrong bit in its length makes weeks. */
+const LONGEST_SECONDS = 24 * 60 * 60;
 
 /** Fresh memory for each of hundreds of files would take longer than reading them. */
 const window = Buffer.allocUnsafeSlow(MAX_HEADER_WINDOW_BYTES);
@@ -141,7 +140,7 @@ function readAiff(file: number, size: number, windowBytes: number, record: Heade
 }
 
 /** Alone among the compressed formats, it tells its length: in 36 bits behind those of rate, channels and depth. */
-function readFlac(file: number, size: number, _windowBytes: number, record: HeaderMetadata): void {
+function readFlac(file: number, _size: number, _windowBytes: number, record: HeaderMetadata): void {
 	const head = readHead(file, FLAC_HEADER_BYTES, record);
 	if (head.length < FLAC_HEADER_BYTES || head.toString("latin1", 0, 4) !== "fLaC") {
 		Object.assign(record, { reason: "format_no_header_duration", bytesRead: 0 });
@@ -149,12 +148,9 @@ function readFlac(file: number, size: number, _windowBytes: number, record: Head
 	}
 	const sampleRate = head.readUIntBE(18, 3) >> 4;
 	const facts = head.readUInt16BE(20);
-	const channels = ((facts >> 9) & 7) + 1;
-	const bitDepth = ((facts >> 4) & 31) + 1;
-	Object.assign(record, { sampleRate, channels, bitDepth });
-	const samples = (facts & 15) * 2 ** 32 + head.readUInt32BE(22);
-	const isPossible = isSampleRate(sampleRate) && (samples * channels * bitDepth) / 8 < MOST_SHRUNK * size;
-	if (samples > 0 && isPossible) record.durationSeconds = roundToThousandth(samples / sampleRate);
+	Object.assign(record, { sampleRate, channels: ((facts >> 9) & 7) + 1, bitDepth: ((facts >> 4) & 31) + 1 });
+	const seconds = ((facts & 15) * 2 ** 32 + head.readUInt32BE(22)) / sampleRate;
+	if (seconds > 0 && seconds < LONGEST_SECONDS) record.durationSeconds = roundToThousandth(seconds);
 }
 
 function readHead(file: number, windowBytes: number, record: HeaderMetadata): Buffer {
