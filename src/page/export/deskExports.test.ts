@@ -32,8 +32,10 @@ test("what the lighting desk got fits until songs or cues change their places, a
 	const sections = [{ name: "Intro", startSeconds: 0, endSeconds: 8, confidence: 1 }];
 	update({ songs: state.songs.map((song) => ({ ...song, durationSeconds: 8, sections })) });
 	expect(areStale()).toEqual([false, true]);
-	// An older version remembered no sections.
-	const songs = JSON.stringify(state.songs.map(({ id, name }) => ({ id, name })));
+	// As an older version remembered it
+	const songs = JSON.stringify(["A", "B", "C"].map((id) => ({ id, name: id })));
 	for (const key of stored.keys()) stored.set(key, songs);
 	expect(areStale()).toEqual([false, false]);
+	moveSong("A", "B");
+	expect(areStale()).toEqual([true, true]);
 });

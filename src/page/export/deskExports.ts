@@ -29,10 +29,10 @@ function markDone(kind: DeskExport, exported: DeskProject): void {
 /** Whether the timecodes of the last such export no longer fit. */
 function isStale(kind: DeskExport): boolean {
 	const exported = recall(storageKey(kind));
-	if (exported === null) return false;
-	// Older versions remembered only the songs, and that as a list, for both exports.
-	const remembered = exported.startsWith("[") ? "lightshow" : kind;
-	return exported !== signatureOf(remembered, state.songs.map(describeCues));
+	const songs = state.songs.map(describeCues);
+	// Older versions remembered of both exports what this one remembers of a lightshow.
+	const fitting = [signatureOf(kind, songs), signatureOf("lightshow", songs)];
+	return exported !== null && !fitting.includes(exported);
 }
 
 function storageKey(kind: DeskExport): string {
