@@ -94,7 +94,7 @@ export function numberField(
 	stored: Stored,
 	{ label, placeholder, style }: { label?: string; placeholder?: string; style?: string } = {},
 ): TemplateResult {
-	// Nobody means 0 bars between songs by a gap that they only deleted. A placeholder shows what may be missing.
+	// Whoever only deletes the bars between two songs does not mean 0. What may be missing has a placeholder.
 	const storeNumber = (entry: string) => {
 		if (entry.trim() || placeholder) store(entry);
 	};

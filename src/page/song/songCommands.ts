@@ -70,9 +70,9 @@ export function renameSong({ id }: SetlistSong, name: string): void {
 
 /** An empty entry leaves the song without a tempo. "10" changes nothing: it was to be "105". */
 export function setBpm(entry: string): void {
-	const entered = enteredNumber(entry, 0, HIGHEST_BPM, 2);
+	const entered = enteredNumber(entry, 0, HIGHEST_BPM, 2) ?? 0;
 	if (!entry.trim()) chooseTempo(null);
-	else if (entered !== null && entered >= LOWEST_BPM) chooseTempo(entered);
+	else if (entered >= LOWEST_BPM) chooseTempo(entered);
 }
 
 /** A tempo that was measured stays on offer. */
