@@ -33,20 +33,22 @@ interface Recording {
 	level?: number;
 	/** Of each file. */
 	channels?: number;
+	/** When the music begins. */
+	startSeconds?: number;
 	clicks?: Tape;
 }
 
 /** A song of sixteen bars, bounced to the bar line. */
 function makeSong(
 	name: string,
-	{ bpm, sections, level = 0.2, channels = 1, clicks }: Recording,
+	{ bpm, sections, level = 0.2, channels = 1, startSeconds = 0, clicks }: Recording,
 ): SetlistSong {
 	const secondsAt = (beat: number) => (beat * 60) / bpm;
 	const stems = join(folder, "Stems", name);
 	mkdirSync(stems, { recursive: true });
 	const write = (stem: string, tape: Tape) =>
 		writeFileSync(join(stems, `${stem}.wav`), tape.toWav({ bitDepth: 24, channels }));
-	for (const stem of ["Drums", "Lead Vocals"]) write(stem, newTape(bpm).add(noise(level)));
+	for (const stem of ["Drums", "Lead Vocals"]) write(stem, newTape(bpm).add(noise(level), startSeconds));
 	if (clicks) write("Click", clicks);
 	const [song] = importFolder(stems);
 	if (!song) throw new Error("The import lost a song.");
@@ -86,6 +88,7 @@ function makeSongs(): SetlistSong[] {
 		bpm: 128,
 		sections: { Verse: 0, Chorus: 60, Outro: 64 },
 		level: 0.2386,
+		startSeconds: 0.25,
 		clicks: newTape(128).lay(play(newTape(128, 60), [click], { bpm: 128 }).samples, 0.25),
 	});
 	shortened.sectionLoops = { "30.0": 4 };

@@ -127,17 +127,17 @@ def counts_for(click, song, tempos):
 
 
 def lies_beside(click, music):
-    """Whether the music keeps the beats counted from the start of the files, and the click surely has others."""
-    sure = [result for result in music if "beatOffsetSeconds" in result]
-    if not sure:
+    """Whether the music surely keeps the beats that are counted from the start of the files, and the click has others."""
+    steady = [result for result in music if "beatOffsetSeconds" in result]
+    if not steady:
         return False
-    start = min(result.get("firstSoundSeconds", 0) for result in music)
-    beats = [result["beatOffsetSeconds"] for result in sure]
-    # Which halves of its beats are whole ones, music never tells for sure.
-    half_beat = 30 / max(result["tempoBpm"] for result in [click, *sure])
-    distances = [nearest_to_zero(click["clickOffsetSeconds"] - beat, half_beat) for beat in [0, *beats]]
+    beats = [result["beatOffsetSeconds"] for result in steady]
+    start = min(result["firstSoundSeconds"] for result in music if "firstSoundSeconds" in result)
     is_on_beats = max(map(abs, [nearest_to_zero(start, 60 / click["tempoBpm"]), *beats])) < AUDIBLE_SECONDS
-    return is_on_beats and min(map(abs, distances)) > AUDIBLE_SECONDS
+    # Which halves of its beats are whole ones, music never tells for sure.
+    half_beat = 30 / max(result["tempoBpm"] for result in [click, *steady])
+    distance = nearest_to_zero(click["clickOffsetSeconds"] - min(beats, key=abs), half_beat)
+    return is_on_beats and abs(distance) > AUDIBLE_SECONDS
 
 
 def leave_out(click):

@@ -237,9 +237,17 @@ export const MESSAGE_TEXTS = {
 		de: "Eine Seite von „{file}“ ist ein Click, den das Publikum hört. Eine Datei ohne ihn verwenden.",
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
 	},
-	count_in_beside_click: {
-		de: "Der Vorzähler führt zum Anfang der Dateien, aber der Click „{file}“ beginnt dort nicht auf einem Schlag. Die Stems ab einem Taktstrich neu exportieren oder den Vorzähler auf 0 Takte stellen. Liegt der Click neben der Musik, ihn stummschalten: Dann spielt der generierte.",
-		en: "The count-in leads to the start of the files, but the click “{file}” does not begin on a beat there. Export the stems again from a bar line, or set the count-in to 0 bars. If the click lies beside the music, mute it: the generated one then plays.",
+	click_may_miss_music: {
+		de: "Die Musik beginnt nicht auf einem Schlag des Clicks „{file}“. Wenn er neben ihr liegt, ihn stummschalten: Dann spielt der generierte.",
+		en: "The music does not begin on a beat of the click “{file}”. If it lies beside the music, mute it: the generated one then plays.",
+	},
+	counted_in_twice: {
+		de: "Nach dem Vorzähler ist ein oder zwei Takte lang nur der Click zu hören. Wenn das schon ein Vorzähler ist, den anderen auf 0 Takte stellen.",
+		en: "After the count-in, only the click is heard for a bar or two. If that is a count of its own, set the count-in to 0 bars.",
+	},
+	not_counted_in: {
+		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
+		en: "The music begins after a bar or two of silence, and nothing leads the band there. Switch on “Generate click track”.",
 	},
 	bars_at_other_tempo: {
 		de: "Vorzähler, Cues und Sektionen laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",

@@ -34,19 +34,40 @@ test.each([
 });
 
 test.each([
-	["on the beats", false, 0.029, true, []],
-	["before them", true, -0.04, true, ["click_beside_music"]],
-	["between them, but no click is made", true, 0.25, false, []],
-	["on every second beat", false, -0.5, true, []],
-])("the band's click lies %s", (_, isBeside, offsetSeconds, clickOn, codes) => {
-	const heard = { heardClick: { ...NO_HEARD_CLICK, offsetSeconds }, clickOn };
-	expect(codesOf({ ...song, ...heard }, [drums])).toEqual(codes);
-	expect(codesOf({ ...song, ...heard }, [drums, click])).toEqual([]);
-	// Where the song brings its click, the count leads to the files and not to its beats.
-	const countedIn = codesOf({ ...song, ...heard, clickOn: true, countInBars: 1 }, [drums, click]);
-	expect(countedIn).toEqual(isBeside ? ["count_in_beside_click"] : []);
-	const led = { heardClick: { ...heard.heardClick, silentLeadSeconds: 1.2 }, countInBars: 1 };
-	expect(codesOf({ ...song, ...led }, [drums, click])).toEqual([]);
+	["on the beats", 0.029, true, []],
+	["before them", -0.04, true, ["click_beside_music"]],
+	["between them, but no click is made", 0.25, false, []],
+	["on every second beat", -0.5, true, []],
+])("the band's click, which does not play, lies %s", (_, offsetSeconds, clickOn, codes) => {
+	const heardClick = { ...NO_HEARD_CLICK, offsetSeconds };
+	expect(codesOf({ ...song, heardClick, clickOn }, [drums])).toEqual(codes);
+});
+
+test.each([
+	["with the files, on the beats of the click", 0, 0.02, []],
+	["with the files, between them", 0, 0.2, ["click_may_miss_music"]],
+	["on one of them", 1.2, 0.2, []],
+	["between the files' beats and those of the click", 1.2, 0.14, ["click_may_miss_music"]],
+	["with a pick-up of half a beat", 0.95, 0.2, []],
+])("the music begins %s", (_, musicSeconds, offsetSeconds, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds };
+	const heardClick = { ...NO_HEARD_CLICK, offsetSeconds, opening };
+	expect(codesOf({ ...song, heardClick }, [drums, click])).toEqual(codes);
+});
+
+test.each([
+	["is a count, and the only one", {}, []],
+	["follows another count", { countInBars: 1 }, ["counted_in_twice"]],
+	["is silent", { clickOn: false }, ["not_counted_in"]],
+])("the click of two bars before the music %s", (_, settings, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds: 4 };
+	const led = { ...song, heardClick: { ...NO_HEARD_CLICK, opening }, ...settings };
+	expect(codesOf(led, [drums])).toEqual(codes);
+	// The band's own click or guide speaks for itself.
+	const guide = { ...drums, fileName: "Guide.wav", role: "cue" } as const;
+	for (const own of [click, guide]) {
+		expect(codesOf(led, [drums, own])).toEqual(codes.filter((code) => code !== "not_counted_in"));
+	}
 });
 
 test("a click that counts for other music is named, whether it plays or not", () => {

@@ -1,7 +1,7 @@
 import type { StemRole } from "../analysis/stems/stemRoles.ts";
 import { isReferenceRole } from "../analysis/stems/stemTempoOrder.ts";
 import { type Message, tell } from "../core/messages.ts";
-import type { HeardClick, StemMeasurement } from "../core/project/songModel.ts";
+import type { HeardClick, SongOpening, StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
 
@@ -31,6 +31,10 @@ interface StemOfSong {
 /** Many clicks end on purpose, before a free ending. */
 const USUAL_END_BARS = 4;
 export const AUDIBLE_OFFSET_SECONDS = 0.03;
+/** Music that leaves out more of a bar begins with a pick-up to the next one. */
+export const LONGEST_REST_BARS = 0.4;
+/** Two bars, and a third one that ends with a pick-up. What is silent for longer may be what a band plays along with. */
+const LONGEST_COUNT_BARS = 2.9;
 
 /**
  * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band
@@ -40,6 +44,7 @@ export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[
 	return [
 		...findClickForAll(song, stems),
 		...findClickOfBandFaults(song, stems),
+		...findFaultsOfCount(song, stems),
 		...findFaultsOfCues(song, stems),
 	];
 }
@@ -56,6 +61,23 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 	const staysWithMusic = !heardClick.isLost || (clickBeats && clickFits !== false);
 	// Of a generated click that leaves the music, the song is told already.
 	return isMade || staysWithMusic ? [] : [tell("cues_lose_music", { song: title })];
+}
+
+/** Whether nothing but a click is heard for a bar or two. Mostly, that is a count. */
+export function clickCountsAlone(
+	{ firstBarSeconds, musicSeconds }: SongOpening,
+	{ bpm, meterBeats }: { bpm: number; meterBeats: number },
+): boolean {
+	const silentBars = ((musicSeconds - firstBarSeconds) * bpm) / 60 / meterBeats;
+	return silentBars > LONGEST_REST_BARS && silentBars < LONGEST_COUNT_BARS;
+}
+
+function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	const { title, bpm, clickOn, countInBars, heardClick } = song;
+	if (!clickCountsAlone(heardClick.opening, { bpm, meterBeats: meterBeatsForSong(song) })) return [];
+	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
+	if (clickOn || sounds("click")) return countInBars > 0 ? [tell("counted_in_twice", { song: title })] : [];
+	return sounds("cue") ? [] : [tell("not_counted_in", { song: title })];
 }
 
 /** Playbacks for small shows have the click on one side and the music on the other. */
@@ -85,11 +107,13 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 
 /** Sections, cues and the count follow a click that changes, but not one that counts evenly in another way. */
 function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
-	const { title, bpm, countInBars, heardClick } = song;
-	const { missedBpm: heard, silentLeadSeconds } = heardClick;
+	const { title, bpm, heardClick } = song;
+	const { missedBpm: heard, offsetSeconds, opening } = heardClick;
 	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
-	const isCountedBeside = countInBars > 0 && silentLeadSeconds === 0 && isBesideBeats(song);
-	return isCountedBeside ? [tell("count_in_beside_click", { song: title, file })] : [];
+	const { musicSeconds } = opening;
+	// A pick-up may begin half-way between two beats.
+	const fitsMusic = !isOnBeat(musicSeconds, bpm) && isOnBeat(musicSeconds - (offsetSeconds ?? 0), 2 * bpm);
+	return isBesideBeats(song) && !fitsMusic ? [tell("click_may_miss_music", { song: title, file })] : [];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
@@ -104,10 +128,13 @@ function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 
 /** Whether the band's click has none of its beats where the files begin. */
 function isBesideBeats({ bpm, heardClick }: SongWithClick): boolean {
-	const beatSeconds = 60 / bpm;
-	// A click may count only every second beat of the song.
-	const beats = (heardClick.offsetSeconds ?? 0) / beatSeconds;
-	return Math.abs(beats - Math.round(beats)) * beatSeconds > AUDIBLE_OFFSET_SECONDS;
+	return !isOnBeat(heardClick.offsetSeconds ?? 0, bpm);
+}
+
+/** A click may count only every second beat of the song. */
+function isOnBeat(seconds: number, bpm: number): boolean {
+	const beats = (seconds * bpm) / 60;
+	return (Math.abs(beats - Math.round(beats)) * 60) / bpm <= AUDIBLE_OFFSET_SECONDS;
 }
 
 function endsEarly(

@@ -85,8 +85,7 @@ export interface SongSection extends SectionRecord {
 export interface HeardClick {
 	/** How far the beats of the band's click lie after the song's; null where none was heard. */
 	offsetSeconds: number | null;
-	/** When the band's click begins, where the set's has to lead to it through silent files; else 0. */
-	silentLeadSeconds: number;
+	opening: SongOpening;
 	/** The tempo of the music, where the song's click drifts away from it; else null. */
 	missedBpm: number | null;
 	/** "7/8", where the music has such bars and the song's click does not stay with them; else null. */
@@ -97,9 +96,18 @@ export interface HeardClick {
 	strayFile: string | null;
 }
 
+/** What begins when in a song's files; 0 where that is not known. */
+export interface SongOpening {
+	/** The click that the band brings. Up to there, the set's leads to it. */
+	clickSeconds: number;
+	/** The bar into which the song is counted. */
+	firstBarSeconds: number;
+	musicSeconds: number;
+}
+
 export const NO_HEARD_CLICK: Readonly<HeardClick> = {
 	offsetSeconds: null,
-	silentLeadSeconds: 0,
+	opening: { clickSeconds: 0, firstBarSeconds: 0, musicSeconds: 0 },
 	missedBpm: null,
 	missedMeter: null,
 	isLost: false,

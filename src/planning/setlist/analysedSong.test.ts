@@ -232,6 +232,7 @@ test.each([
 	["a pick-up", "Drums", 0.5, true],
 	["one bar", "Drums", 1, true],
 	["two bars", "Drums", 2, true],
+	["two bars and a pick-up", "Drums", 2.75, true],
 	["a band that plays live", "Drums", 4, false],
 	["a band with its drummer", "Keys", 2, false],
 ])("files that begin with %s, of %s", (_, role, bars, countsIn) => {

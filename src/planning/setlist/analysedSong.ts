@@ -11,6 +11,7 @@ import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
+import { clickCountsAlone } from "../clickFaults.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { tellsBeats } from "./changingClick.ts";
 import { type HeardTempo, heardTempoInShow, ODD_METERS } from "./heardTempo.ts";
@@ -21,7 +22,8 @@ import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";
 import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
 import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
-import { musicStartSeconds, musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
+import { findOpening } from "./songOpening.ts";
+import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
 
 /** So much later than they are played do some instruments seem to begin. */
 const SOFT_BEGINNING_SECONDS = 0.04;
@@ -165,14 +167,12 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
 }
 
 /**
- * Stems that are sold begin with a bar or two for their click and guide, in which the music is silent but for a pick-up.
- * What is silent for longer, or has no drums, may be what a band plays along with from the first bar.
+ * Stems that are sold begin with a bar or two for their click and guide. Without drums, these may be bars that a band
+ * plays with its drummer.
  */
 function beginsWithCount(song: SetlistSong): boolean {
-	const { bpm, meterBeats } = sectionGrid(song);
-	const silentBars = (musicStartSeconds(song) * bpm) / 60 / meterBeats;
 	const hasDrums = musicStems(song.stems).some((stem) => roleInShow(stem, song) === "drums");
-	return silentBars > 0.4 && silentBars < 2.1 && hasDrums;
+	return hasDrums && clickCountsAlone(findOpening(song), sectionGrid(song));
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { tell } from "../../core/messages.ts";
-import { createStemMeasurement } from "../../core/project/songModel.ts";
-import { findClickFaultsOfSong, heardClickOf } from "./clickOfSong.ts";
+import { findClickFaultsOfSong } from "./clickOfSong.ts";
 import { createSetlistSong, DEFAULT_CLICK } from "./setlistSong.ts";
 
 test.each([
@@ -42,17 +41,3 @@ test.each([
 		expect(findClickFaultsOfSong(song, DEFAULT_CLICK).map(({ code }) => code)).toEqual(codes);
 	},
 );
-
-test.each([
-	["with the music, after silence", 1.2, 1.2, 1.2],
-	["behind its pick-up", 2, 1.5, 2],
-	["with the music, less than a beat late", 0.37, 0.37, 0],
-	["with the files", 0, 2, 0],
-	["in the middle of the song", 30, 2, 0],
-])("the set leads to a click that begins %s", (_, clickStart, musicStart, silentLeadSeconds) => {
-	const stems = Object.entries({ Click: clickStart, Drums: musicStart }).map(([role, firstSoundSeconds]) => {
-		const audioAnalysis = createStemMeasurement({ firstSoundSeconds });
-		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role, audioAnalysis };
-	});
-	expect(heardClickOf(createSetlistSong({ bpm: 120, stems }))).toMatchObject({ silentLeadSeconds });
-});

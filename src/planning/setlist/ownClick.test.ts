@@ -75,6 +75,7 @@ test.each<
 		},
 	],
 	["begins between two beats", true, { beats: [[0.25, 179.75, 359]] }],
+	["begins on a second beat, and sounds alike on all", true, { beats: [[0.5, 180, 359]] }],
 	["has no beats that can be heard", true, {}],
 	["has none beside steady music", false, { besideSteadyMusic: true }],
 ])(

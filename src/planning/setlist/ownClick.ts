@@ -24,16 +24,16 @@ export function settleOwnClick(song: SetlistSong): void {
 function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean {
 	// In a song that is set up by hand, nobody knows what it plays. One that the analysis could not read is of no use.
 	if (!audioAnalysis) return song.analysisSource === "audio";
-	const { clickBeats, lastSoundSeconds } = audioAnalysis;
+	const { clickBeats, clickAccents, lastSoundSeconds } = audioAnalysis;
 	// Some are struck so freely, or so seldom, that no beats are heard in them: then the music has to tell.
 	if (!clickBeats && lastsInSong(song, lastSoundSeconds)) return song.heard?.isSteady === true;
 	if (!tellsBeats(song, audioAnalysis)) return true;
 	const generated = { bpm: sectionGrid(song).bpm, offsetSeconds: 0 };
 	const { barBeats } = pulseGridOf(song);
-	return (
-		keepsBeats(song, audioAnalysis, generated) &&
-		isAlwaysOn(barBeats, audioAnalysis.clickAccents, song, generated)
-	);
+	const [start = 0] = clickBeats?.[0] ?? [];
+	// Where all beats sound alike, the first one begins a bar.
+	const accents = clickAccents?.length ? clickAccents : [[start, start, 0] as const];
+	return keepsBeats(song, audioAnalysis, generated) && isAlwaysOn(barBeats, accents, song, generated);
 }
 
 interface EvenCount {

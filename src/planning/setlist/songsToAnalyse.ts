@@ -49,13 +49,6 @@ export function musicStems(stems: readonly SetlistStem[]): SetlistStem[] {
 	return stems.filter((stem) => stem.path && !isTechnicalStemForAnalysis(stem));
 }
 
-/** When the first of them begins to sound, as far as that is known. */
-export function musicStartSeconds({ stems }: Pick<SetlistSong, "stems">): number {
-	return Math.min(
-		...musicStems(stems).flatMap(({ audioAnalysis }) => audioAnalysis?.firstSoundSeconds ?? []),
-	);
-}
-
 /** Stems that are no music, and the files that Live keeps beside audio. */
 export function isTechnicalStemForAnalysis({ fileName, path, role }: SetlistStem): boolean {
 	return isReferenceRole(role) || isAnalysisFile(fileName || path);

@@ -89,10 +89,10 @@ function planSong(
 		ownClicks.has(songId) || songsById.get(songId)?.click?.enabled !== false;
 	// A click of the song's own may begin with the music, and the generated one leads to it.
 	const clickEnd = ownClicks.has(place.songId)
-		? song.grid.leadEndBeat
+		? song.grid.silentUntilBeat
 		: clickEndBeat(place, next && { ...next, hasClick: hasClick(next) });
-	// A guide of the song's own begins with its audio, so the count before it is still needed.
-	const isFree = ({ beat }: CueNote) => !ownGuides.has(place.songId) || beat < contentStartBeat;
+	// A guide of the song's own speaks from its first bar on, so the count before it is still needed.
+	const isFree = ({ beat }: CueNote) => !ownGuides.has(place.songId) || beat < song.grid.firstBarBeat;
 
 	const numbers = ableSet ? cueById : countin;
 	const allCounts = [...planCountInNotes(song, numbers), ...planSectionCountInNotes(song, numbers)];

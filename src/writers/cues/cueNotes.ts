@@ -1,6 +1,6 @@
 import { getSongSections } from "../../analysis/songs/songSections.ts";
 import { roundTo } from "../../core/numbers.ts";
-import type { SongModel } from "../../core/project/songModel.ts";
+import { NO_HEARD_CLICK, type SongModel } from "../../core/project/songModel.ts";
 import { followClick } from "../../core/sections/bandCount.ts";
 import { type SectionSpan, sectionOption } from "../../core/sections/sectionFlags.ts";
 import { meterPulseGrid, type PulseGrid } from "../../planning/pulseGrid.ts";
@@ -17,6 +17,8 @@ export interface CueNote {
 
 interface CueSection {
 	beat: number;
+	/** Whether it begins with the song. */
+	isFirst: boolean;
 	cueId: string;
 	hasLongLead: boolean;
 	isLooped: boolean;
@@ -50,10 +52,10 @@ export interface CuePlanSong {
 }
 
 interface CountedBeats extends PulseGrid {
-	/** Where the count leads: to the files or, in silence, to a bar line of the click that the band brings. */
+	/** Where the first bar of the band's own click begins, which may be later than the files do; else with them. */
 	firstBarBeat: number;
-	/** Where the band's click begins after such silence. */
-	leadEndBeat: number;
+	/** Up to where that click has nothing to be heard. */
+	silentUntilBeat: number;
 	/** Where the band has counted so many beats less. */
 	before: (beat: number, beats: number) => number;
 	nearest: (beat: number) => number;
@@ -79,8 +81,6 @@ const CLICK_BEATS = 1 / 16;
 const VOICE_BEATS = 0.5;
 /** Positions that differ by less are one. */
 const SAME_BEAT = 1e-6;
-/** So much of its first bar a file may lack. */
-const CUT_OFF_BEATS = 0.1;
 
 /** The neighbours are null at the ends of the show. */
 export function createCuePlanSong(
@@ -97,21 +97,22 @@ export function createCuePlanSong(
 
 function countBeats(
 	{ contentStartBeat, bpm, meter, barBeats }: SongPlace,
-	{ changingClick, heardClick }: Partial<SongModel>,
+	{ changingClick, heardClick: { opening } = NO_HEARD_CLICK }: Partial<SongModel>,
 ): CountedBeats {
 	const grid = meterPulseGrid(meter, barBeats);
 	const { pulseBeats } = grid;
-	const leadBeats = ((heardClick?.silentLeadSeconds ?? 0) * bpm) / 60;
-	const leadEndBeat = contentStartBeat + leadBeats;
-	const leadBars = Math.floor((leadBeats + CUT_OFF_BEATS) / grid.barBeats);
+	const beatOf = (seconds: number) => contentStartBeat + (seconds * bpm) / 60;
+	const firstBarBeat = beatOf(opening.firstBarSeconds);
+	const silentUntilBeat = beatOf(opening.clickSeconds) - pulseBeats / 2;
+	const origin = changingClick ? contentStartBeat : firstBarBeat;
 	const { counted, inSet } = followClick(changingClick?.beats, pulseBeats, bpm);
-	const countAt = (beat: number) => counted(beat - contentStartBeat);
-	const beatAt = (count: number) => contentStartBeat + inSet(count);
+	const countAt = (beat: number) => counted(beat - origin);
+	const beatAt = (count: number) => origin + inSet(count);
 	return {
 		...grid,
-		firstBarBeat: leadEndBeat - leadBars * grid.barBeats,
-		leadEndBeat,
-		before: (beat, beats) => (beat <= leadEndBeat ? beat - beats : beatAt(countAt(beat) - beats)),
+		firstBarBeat,
+		silentUntilBeat,
+		before: (beat, beats) => (beat === firstBarBeat ? beat - beats : beatAt(countAt(beat) - beats)),
 		nearest: (beat) => beatAt(Math.round(countAt(beat) / pulseBeats) * pulseBeats),
 	};
 }
@@ -145,14 +146,15 @@ function placeSections(
 	const song = { sections, timeSignature: meter, changingClick };
 	const { sections: placed } = getSongSections(song, endBeat - contentStartBeat, bpm);
 	const cueSections = placed.map(({ startBeat }, index) => ({
-		beat: grid.nearest(contentStartBeat + startBeat),
+		beat: startBeat === 0 ? grid.firstBarBeat : grid.nearest(contentStartBeat + startBeat),
+		isFirst: startBeat === 0,
 		cueId: sectionOption(sectionCues, placed, index) ?? "",
 		hasLongLead: leadForSection(settings, placed, index) === "four_bars",
 		// The count is of all passes: one is no loop.
 		isLooped: Number(sectionOption(sectionLoops, placed, index)) > 1,
 	}));
 	return cueSections.map((section, index) => {
-		if (section.beat === contentStartBeat) return { ...section, beat: grid.firstBarBeat, leadIn: songLeadIn };
+		if (section.isFirst) return { ...section, leadIn: songLeadIn };
 		const cuesFrom = lastNamedBeat(cueSections.slice(0, index)) ?? contentStartBeat;
 		return { ...section, leadIn: { grid, countsFrom: contentStartBeat, cuesFrom } };
 	});
@@ -168,7 +170,7 @@ function leadForSection(
 
 /** The clicks from the start of the files up to `endBeat`, the first of each bar accented. */
 export function planClickNotes(
-	{ place, settings, grid }: CuePlanSong,
+	{ place: { contentStartBeat }, settings, grid }: CuePlanSong,
 	{ down, up, eighth }: { down: number; up: number; eighth: number },
 	endBeat: number,
 ): CueNote[] {
@@ -176,13 +178,12 @@ export function planClickNotes(
 	if (!enabled) return [];
 	const { pulseBeats, pulsesPerBar, barBeats, firstBarBeat } = grid;
 	const between = partsOfPulse(noteValue, pulseBeats);
-	const { contentStartBeat } = place;
 	const click = (pitch: number, beat: number, velocity: number): CueNote[] =>
-		beat > contentStartBeat - CUT_OFF_BEATS - SAME_BEAT && beat < endBeat - SAME_BEAT
-			? [{ pitch, beat: roundTo(3, Math.max(contentStartBeat, beat)), durationBeats: CLICK_BEATS, velocity }]
+		beat > contentStartBeat - SAME_BEAT && beat < endBeat - SAME_BEAT
+			? [{ pitch, beat: roundTo(3, beat), durationBeats: CLICK_BEATS, velocity }]
 			: [];
 
-	const barLine = firstBarBeat - barBeats;
+	const barLine = firstBarBeat - Math.ceil((firstBarBeat - contentStartBeat) / barBeats) * barBeats;
 	const pulses = Math.ceil((endBeat - barLine) / pulseBeats);
 	return Array.from({ length: Math.max(0, pulses) }, (_, pulse) => {
 		const beat = barLine + pulse * pulseBeats;
@@ -249,16 +250,14 @@ export function planIntroCue(
 }
 
 /** The name of each section, one bar or four bars before it, or right before its count. */
-export function planSectionCueNotes({ place, grid, sections }: CuePlanSong, words: Words): CueNote[] {
-	return sections.flatMap((section) => say(words, section.cueId, cueBeatOf(section, place, grid)));
+export function planSectionCueNotes({ place, sections }: CuePlanSong, words: Words): CueNote[] {
+	return sections.flatMap((section) => say(words, section.cueId, cueBeatOf(section, place)));
 }
 
 function cueBeatOf(
-	{ beat, hasLongLead, leadIn: { grid, cuesFrom } }: CueSection,
+	{ beat, isFirst, hasLongLead, leadIn: { grid, cuesFrom } }: CueSection,
 	{ startBeat, contentStartBeat }: SongPlace,
-	{ firstBarBeat }: CountedBeats,
 ): number {
-	const isFirst = beat === firstBarBeat;
 	const aheadBeat = grid.before(beat, (hasLongLead ? 4 : 1) * grid.barBeats);
 	const cueBeat = isFirst ? aheadBeat : Math.max(contentStartBeat, aheadBeat);
 	const hasRoom = hasLongLead ? cueBeat >= cuesFrom : !isFirst || startBeat === contentStartBeat;
