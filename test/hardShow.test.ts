@@ -43,7 +43,7 @@ function makeSong(
 	name: string,
 	{ bpm, sections, level = 0.2, channels = 1, startSeconds = 0, clicks }: Recording,
 ): SetlistSong {
-	const secondsAt = (beat: number) => (beat * 60) / bpm;
+	const secondsAt = (beat: number) => (beat && startSeconds) + (beat * 60) / bpm;
 	const stems = join(folder, "Stems", name);
 	mkdirSync(stems, { recursive: true });
 	const write = (stem: string, tape: Tape) =>

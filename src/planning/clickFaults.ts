@@ -105,14 +105,15 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	];
 }
 
-/** Sections, cues and the count follow a click that changes, but not one that counts evenly in another way. */
+/** Sections, cues and the count follow the beats of a click, unless it keeps another tempo than the song has. */
 function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
 	const { title, bpm, heardClick } = song;
 	const { missedBpm: heard, offsetSeconds, opening } = heardClick;
 	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
 	const { musicSeconds } = opening;
 	// A pick-up may begin half-way between two beats.
-	const fitsMusic = !isOnBeat(musicSeconds, bpm) && isOnBeat(musicSeconds - (offsetSeconds ?? 0), 2 * bpm);
+	const fitsMusic =
+		!isMultiple(musicSeconds, 60 / bpm) && isMultiple(musicSeconds - (offsetSeconds ?? 0), 30 / bpm);
 	return isBesideBeats(song) && !fitsMusic ? [tell("click_may_miss_music", { song: title, file })] : [];
 }
 
@@ -126,15 +127,15 @@ function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
 }
 
-/** Whether the band's click has none of its beats where the files begin. */
+/** Whether the band's click has none of its beats where the files begin. It may count only every second beat. */
 function isBesideBeats({ bpm, heardClick }: SongWithClick): boolean {
-	return !isOnBeat(heardClick.offsetSeconds ?? 0, bpm);
+	return !isMultiple(heardClick.offsetSeconds ?? 0, 60 / bpm);
 }
 
-/** A click may count only every second beat of the song. */
-function isOnBeat(seconds: number, bpm: number): boolean {
-	const beats = (seconds * bpm) / 60;
-	return (Math.abs(beats - Math.round(beats)) * 60) / bpm <= AUDIBLE_OFFSET_SECONDS;
+/** As far as a band hears it. */
+export function isMultiple(seconds: number, unitSeconds: number): boolean {
+	const units = seconds / unitSeconds;
+	return Math.abs(units - Math.round(units)) * unitSeconds < AUDIBLE_OFFSET_SECONDS;
 }
 
 function endsEarly(

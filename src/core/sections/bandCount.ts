@@ -1,7 +1,7 @@
 import { clamp } from "../clamp.ts";
 import { median } from "../numbers.ts";
 
-/** The band's own click, where it changes its tempo or its bars: when they begin, in seconds of the song's files. */
+/** The band's own click, where its beats or bars are not those of the set: when they begin, in seconds of the song's files. */
 export interface ChangingClick {
 	beats: number[];
 	bars: number[];

@@ -24,3 +24,16 @@ test.each([
 	const found = changingClickOf(createSetlistSong({ stems }));
 	expect(found).toEqual(changingClick);
 });
+
+test.each([
+	["that begins between those of the set", 1.2, [1.2, 3.2]],
+	["that begins on one of them", 2, null],
+])("the music has the bars of an even click %s, until it is muted", (_, firstBar, bars) => {
+	const clickBeats: EvenRun[] = [[firstBar - 1, firstBar + 3, 8]];
+	const clickAccents: EvenRun[] = [[firstBar, firstBar + 2, 1]];
+	const audioAnalysis = createStemMeasurement({ clickBeats, clickAccents });
+	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click", audioAnalysis };
+	const barsWith = (muted: boolean) =>
+		changingClickOf(createSetlistSong({ bpm: 120, stems: [{ ...click, muted }] }))?.bars ?? null;
+	expect([barsWith(false), barsWith(true)]).toEqual([bars, null]);
+});

@@ -1,25 +1,39 @@
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
-import type { EvenRun } from "../../core/project/songModel.ts";
+import { type EvenRun, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import type { ChangingClick } from "../../core/sections/bandCount.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
+import { isMultiple } from "../clickFaults.ts";
 import { meterPulseGrid } from "../pulseGrid.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 
-type SongWithClick = Pick<SetlistSong, "stems" | "timeSignature" | "durationSeconds">;
+type SongWithClick = Pick<SetlistSong, "stems" | "bpm" | "timeSignature" | "durationSeconds">;
 
 /** What ends earlier in a song only counts in. */
 const LEAST_OF_SONG = 0.5;
 
-/** The click that came with the music, if it changes its tempo or its bars. Muted, it still tells where they lie. */
+/**
+ * The click that came with the music, if its beats or bars are not those of the set. Muted, it still tells where they
+ * lie, but an even one is muted for the generated one, which has those of the set.
+ */
 export function changingClickOf(song: SongWithClick): ChangingClick | null {
-	const click = song.stems.find(({ role }) => role === "Click")?.audioAnalysis;
+	const { audioAnalysis: click, muted } = song.stems.find(({ role }) => role === "Click") ?? {};
 	const { clickBeats, clickAccents } = click ?? {};
-	const isEven = Math.max(clickBeats?.length ?? 0, clickAccents?.length ?? 0) < 2;
-	if (!click || !clickBeats || isEven || !tellsBeats(song, click)) return null;
+	if (!click || !clickBeats || !tellsBeats(song, click)) return null;
+	const isEven = Math.max(clickBeats.length, clickAccents?.length ?? 0) < 2;
+	if (isEven && (muted || beginsOnBar(song, click))) return null;
 	const beats = clickBeats.flatMap(momentsOf);
 	const { pulsesPerBar } = meterPulseGrid(song.timeSignature, meterBeatsForSong(song));
 	const accents = clickAccents?.flatMap(momentsOf) ?? [];
 	return { beats, bars: accents.length > 1 ? accents : beats.filter((_, beat) => beat % pulsesPerBar === 0) };
+}
+
+/** Whether the set has a bar line where the click has its first. Of beats that all sound alike, the first is one. */
+export function beginsOnBar(
+	song: Pick<SetlistSong, "bpm" | "timeSignature">,
+	{ clickBeats, clickAccents }: Pick<AudioEngineFileResult, "clickBeats" | "clickAccents">,
+): boolean {
+	const [firstBar = 0] = clickAccents?.[0] ?? clickBeats?.[0] ?? [];
+	return isMultiple(firstBar, (meterBeatsForSong(song) * 60) / (song.bpm || FALLBACK_BPM));
 }
 
 /** Whether the click tells where the beats of the whole song lie. */

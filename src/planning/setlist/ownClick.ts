@@ -1,8 +1,8 @@
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import type { EvenRun } from "../../core/project/songModel.ts";
-import { AUDIBLE_OFFSET_SECONDS } from "../clickFaults.ts";
+import { isMultiple } from "../clickFaults.ts";
 import { meterPulseGrid, type PulseGrid } from "../pulseGrid.ts";
-import { lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
+import { beginsOnBar, lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
@@ -30,10 +30,11 @@ function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean 
 	if (!tellsBeats(song, audioAnalysis)) return true;
 	const generated = { bpm: sectionGrid(song).bpm, offsetSeconds: 0 };
 	const { barBeats } = pulseGridOf(song);
-	const [start = 0] = clickBeats?.[0] ?? [];
-	// Where all beats sound alike, the first one begins a bar.
-	const accents = clickAccents?.length ? clickAccents : [[start, start, 0] as const];
-	return keepsBeats(song, audioAnalysis, generated) && isAlwaysOn(barBeats, accents, song, generated);
+	return (
+		beginsOnBar(song, audioAnalysis) &&
+		keepsBeats(song, audioAnalysis, generated) &&
+		isAlwaysOn(barBeats, clickAccents, song, generated)
+	);
 }
 
 interface EvenCount {
@@ -77,9 +78,4 @@ function isAlwaysOn(
 					(times === 1 || isMultiple(seconds - longest[0], times * wholeSeconds))),
 		);
 	});
-}
-
-function isMultiple(seconds: number, unitSeconds: number): boolean {
-	const units = seconds / unitSeconds;
-	return Math.abs(units - Math.round(units)) * unitSeconds < AUDIBLE_OFFSET_SECONDS;
 }

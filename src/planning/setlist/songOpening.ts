@@ -1,5 +1,5 @@
 import type { SongOpening } from "../../core/project/songModel.ts";
-import { AUDIBLE_OFFSET_SECONDS, LONGEST_REST_BARS } from "../clickFaults.ts";
+import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_REST_BARS } from "../clickFaults.ts";
 import { momentsOf } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import type { SetlistSong } from "./setlistSong.ts";
@@ -19,7 +19,13 @@ export function findOpening(song: SetlistSong): SongOpening {
 	const barLineAfter = (seconds: number, slackBars: number) =>
 		barLine + Math.ceil((seconds - barLine) / barSeconds - slackBars) * barSeconds;
 	const firstBar = Math.min(barLineAfter(clickSeconds, 0.1), barLineAfter(musicSeconds, LONGEST_REST_BARS));
-	return { clickSeconds, firstBarSeconds: onBeatOfSong(firstBar, bpm), musicSeconds };
+	const beatSeconds = 60 / bpm;
+	const nearestBeat = Math.round(firstBar / beatSeconds) * beatSeconds;
+	return {
+		clickSeconds,
+		firstBarSeconds: isMultiple(firstBar, beatSeconds) ? nearestBeat : firstBar,
+		musicSeconds,
+	};
 }
 
 function startOfMusic({ stems }: SetlistSong): number {
@@ -33,10 +39,4 @@ function guessBarLine(beats: readonly number[], musicSeconds: number, barSeconds
 	const ofMusic = beats.find((beat) => beat > musicSeconds - AUDIBLE_OFFSET_SECONDS) ?? first;
 	const isCutOff = first > AUDIBLE_OFFSET_SECONDS && ofMusic - first < LONGEST_REST_BARS * barSeconds;
 	return isCutOff ? ofMusic : first;
-}
-
-/** The beat itself, where a band hears no difference. */
-function onBeatOfSong(seconds: number, bpm: number): number {
-	const beat = (Math.round((seconds * bpm) / 60) * 60) / bpm;
-	return Math.abs(seconds - beat) < AUDIBLE_OFFSET_SECONDS ? beat : seconds;
 }

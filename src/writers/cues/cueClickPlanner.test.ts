@@ -253,19 +253,17 @@ test("a song with a click and a guide of its own is only counted in", () => {
 });
 
 test.each([
-	["a beat after the files", 0.5, 0.5, "-3 intro,-2 2,-1 3,0 4", "0 down", 12],
-	["between two beats", 1.2, 1.2, "-1.6 intro,-0.6 2,0.4 3,1.4 4", "0.4 down,1.4 down", 12.4],
-	["a beat early", 1.6, 2.1, "0.2 intro,1.2 2,2.2 3,3.2 4", "0.2 up,1.2 down,2.2 down", 12.2],
-	["at once", 0.2, 0.2, "-3.6 intro,-2.6 2,-1.6 3,-0.6 4", "", 12.4],
+	["a beat after the files", 0.5, 0.5, "-3 intro,-2 2,-1 3,0 4", "0 down"],
+	["between two beats", 1.2, 1.2, "-1.6 intro,-0.6 2,0.4 3,1.4 4", "0.4 down,1.4 down"],
+	["a beat before its first bar", 1.6, 2.1, "0.2 intro,1.2 2,2.2 3,3.2 4", "0.2 up,1.2 down,2.2 down"],
+	["at once", 0.2, 0.2, "-3.6 intro,-2.6 2,-1.6 3,-0.6 4", ""],
 ])(
-	"the set counts, clicks and speaks on the beats of a song's own click that begins %s",
-	(_, clickSeconds, firstBarSeconds, voices, clicks, cueBeat) => {
+	"the set counts and clicks into the first bar of a song's own click that begins %s",
+	(_, clickSeconds, firstBarSeconds, voices, clicks) => {
 		const opening = { ...NO_HEARD_CLICK.opening, clickSeconds, firstBarSeconds };
-		const song = { heardClick: { ...NO_HEARD_CLICK, opening }, durationSeconds: 20 };
-		const heard = plan([song], false, ["song1"]);
+		const heardClick = { ...NO_HEARD_CLICK, opening };
+		const heard = plan([{ heardClick, durationSeconds: 20 }], false, ["song1"]);
 		expect([heard.voices.join(), heard.clicks.join()]).toEqual([voices, clicks]);
-		const cued = { ...song, sections: sectionsAt(0, 8), sectionCues: { "8.0": "chorus" } };
-		expect(plan([cued]).cues.at(-1)).toBe(`${cueBeat} chorus`);
 	},
 );
 

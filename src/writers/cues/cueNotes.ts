@@ -52,9 +52,9 @@ export interface CuePlanSong {
 }
 
 interface CountedBeats extends PulseGrid {
-	/** Where the first bar of the band's own click begins, which may be later than the files do; else with them. */
+	/** Into which the song is counted. It may begin later than the files. */
 	firstBarBeat: number;
-	/** Up to where that click has nothing to be heard. */
+	/** Up to where the band's own click is silent. */
 	silentUntilBeat: number;
 	/** Where the band has counted so many beats less. */
 	before: (beat: number, beats: number) => number;
@@ -104,10 +104,9 @@ function countBeats(
 	const beatOf = (seconds: number) => contentStartBeat + (seconds * bpm) / 60;
 	const firstBarBeat = beatOf(opening.firstBarSeconds);
 	const silentUntilBeat = beatOf(opening.clickSeconds) - pulseBeats / 2;
-	const origin = changingClick ? contentStartBeat : firstBarBeat;
 	const { counted, inSet } = followClick(changingClick?.beats, pulseBeats, bpm);
-	const countAt = (beat: number) => counted(beat - origin);
-	const beatAt = (count: number) => origin + inSet(count);
+	const countAt = (beat: number) => counted(beat - contentStartBeat);
+	const beatAt = (count: number) => contentStartBeat + inSet(count);
 	return {
 		...grid,
 		firstBarBeat,
@@ -259,7 +258,7 @@ function cueBeatOf(
 	{ startBeat, contentStartBeat }: SongPlace,
 ): number {
 	const aheadBeat = grid.before(beat, (hasLongLead ? 4 : 1) * grid.barBeats);
-	const cueBeat = isFirst ? aheadBeat : Math.max(contentStartBeat, aheadBeat);
+	const cueBeat = isFirst ? aheadBeat : Math.max(grid.firstBarBeat, aheadBeat);
 	const hasRoom = hasLongLead ? cueBeat >= cuesFrom : !isFirst || startBeat === contentStartBeat;
 	if (hasRoom) return cueBeat;
 	// On the free beat before the numbers or, in short bars, in place of one.
