@@ -32,6 +32,7 @@ export function stemRow(row: Partial<StemDeepRow> = {}, measured?: AudioEngineFi
 		volumeDbSource: null,
 		muted: false,
 		coveredByStems: false,
+		isSpareVersion: false,
 		fileInfo: {
 			sampleRate: 48000,
 			channels: 2,

@@ -18,6 +18,7 @@ function stem(fileName: string, role: string, more: Partial<StemToPlace> = {}): 
 		durationSeconds: 200,
 		muted: false,
 		coveredByStems: false,
+		isSpareVersion: false,
 		...more,
 	};
 }
@@ -89,9 +90,12 @@ test("an overlapping song takes free lanes first, then the lowest ones of the so
 	]);
 });
 
-test("between overlapping songs, a silent full mix neither takes a lane from a stem nor is missed on its own", () => {
+test.each([
+	["a silent full mix", { coveredByStems: true }, ["full_mix_silent"]],
+	["an older version", { isSpareVersion: true }, []],
+])("between overlapping songs, %s neither takes a lane from a stem nor is missed", (_, reason, notes) => {
 	const overlapping = placeSongs([{}, { gapBarsBefore: -4 }]);
-	const silent = { muted: true, coveredByStems: true };
+	const silent = { muted: true, ...reason };
 	const keys = ["a", "b", "c", "d"].map((name) => stem(name, "instrumental"));
 	const next = [
 		stem("A", "instrumental", { songId: "song2" }),
@@ -99,9 +103,9 @@ test("between overlapping songs, a silent full mix neither takes a lane from a s
 	];
 	const { lanes, warnings } = assign([...keys, stem("e", "instrumental"), ...next], overlapping);
 	expect(lanes.at(-1)).toBe("A → Inst 5");
-	expect(warnings.map(({ code }) => code)).toEqual(["stem_cut_by_next_song", "full_mix_silent"]);
+	expect(warnings.map(({ code }) => code)).toEqual(["stem_cut_by_next_song", ...notes]);
 	const mixFirst = assign([...keys, stem("Mix 1", "master", silent), ...next], overlapping);
-	expect(mixFirst.warnings.map(({ code }) => code)).toEqual(["full_mix_silent", "full_mix_silent"]);
+	expect(mixFirst.warnings.map(({ code }) => code)).toEqual([...notes, ...notes]);
 });
 
 test.each([

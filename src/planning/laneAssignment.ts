@@ -61,6 +61,7 @@ export type StemToPlace = Pick<
 	| "durationSeconds"
 	| "muted"
 	| "coveredByStems"
+	| "isSpareVersion"
 > & { readonly role: string };
 
 const MILLISECOND = 0.001;
@@ -101,7 +102,7 @@ export function buildGoldLaneAssignmentPlan(
 		reviewRequiredAssignments: unassigned.filter(({ reason }) => reason === "unknown_role_requires_review"),
 		warnings: [
 			...stemDeepAnalysis.skippedStems.map(warnOfSkippedFile),
-			...leftOut.filter(({ stem }) => !stem.coveredByStems).map(warnOfMissingStem),
+			...leftOut.filter(({ stem }) => !isSpare(stem)).map(warnOfMissingStem),
 			...clips.flatMap(warnOfCut),
 			...clips.filter((clip) => soundsTwice(clip, clips)).map(warnOfFullMix),
 			...[...clips, ...leftOut].filter(({ stem }) => stem.coveredByStems).map(tellOfSilentMix),
@@ -184,8 +185,8 @@ function findHandovers(
 }
 
 /**
- * As many lanes as there are stems, in the order of their group: free ones rather than held ones. A full mix
- * that stays silent takes no lane from a song that still plays.
+ * As many lanes as there are stems, in the order of their group: free ones rather than held ones. What nobody
+ * misses takes no lane from a song that still plays.
  */
 function chooseLanes(
 	lanes: readonly string[],
@@ -194,9 +195,14 @@ function chooseLanes(
 ): string[] {
 	const free = lanes.filter(isFree);
 	const held = lanes.filter((lane) => !isFree(lane)).reverse();
-	const sounding = stems.filter(({ coveredByStems }) => !coveredByStems).length;
-	const chosen = [...free.slice(0, stems.length), ...held.slice(0, Math.max(0, sounding - free.length))];
+	const missed = stems.filter((stem) => !isSpare(stem)).length;
+	const chosen = [...free.slice(0, stems.length), ...held.slice(0, Math.max(0, missed - free.length))];
 	return lanes.filter((lane) => chosen.includes(lane));
+}
+
+/** Whether it is silent because other stems play the same. */
+function isSpare({ coveredByStems, isSpareVersion }: StemToPlace): boolean {
+	return coveredByStems || isSpareVersion;
 }
 
 function audioEnd(stem: StemToPlace, song: TimelineSong, tempos: readonly TimelineSong[]): number {
@@ -257,7 +263,7 @@ function warnOfMissingStem({ stem, song, group }: LeftOutStem): Message {
 }
 
 function warnOfCut({ stem, song, group, nextSong }: Clip): Message[] {
-	if (!nextSong || stem.coveredByStems) return [];
+	if (!nextSong || isSpare(stem)) return [];
 	const about = { song: song.title, file: stem.fileName };
 	return [tell("stem_cut_by_next_song", { ...about, nextSong: nextSong.title, group: group.name })];
 }

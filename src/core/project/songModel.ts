@@ -149,6 +149,8 @@ export interface StemAssignment {
 	volumeDbSource?: "auto" | "manual";
 	/** Null until somebody sets it. */
 	muted: boolean | null;
+	/** Muted, and another version of it is here. */
+	isSpareVersion?: boolean;
 	/** What the page's analysis found in the file. */
 	measured?: StemMeasurement & { integratedLufs?: number | null; peakDbfs?: number | null };
 

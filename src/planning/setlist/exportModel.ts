@@ -9,6 +9,7 @@ import {
 } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
+import { findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { gainOfAutoMix } from "./automaticMix.ts";
 import { changingClickOf } from "./changingClick.ts";
 import { heardClickOf } from "./clickOfSong.ts";
@@ -61,6 +62,7 @@ function buildSongModel(
 	{ songGapBars, autoMixStems }: ProjectSettings,
 ): SongModel & Record<keyof SongOptions, unknown> {
 	const song = migrateSongFlagsToSeconds(setlistSong);
+	const spare = findSilentVersions(song.stems);
 	const { id, name, bpm, bpmSource, key, keySource, timeSignature, durationSeconds, sections } = song;
 	return {
 		...createSongModel({
@@ -76,7 +78,10 @@ function buildSongModel(
 			sections,
 			sectionCueLeads: song.sectionCueLeads,
 			reviewStatus: "confirmed",
-			stemAssignments: song.stems.map((stem) => assignStem(stem, name, autoMixStems)),
+			stemAssignments: song.stems.map((stem) => ({
+				...assignStem(stem, name, autoMixStems),
+				isSpareVersion: spare.has(stem),
+			})),
 		}),
 		timeSignatureSource: song.timeSignatureSource,
 		analysisSource: song.analysisSource,

@@ -2,6 +2,7 @@ import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { ROLE_LANES } from "../../analysis/stems/stemRoles.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
+import { findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { explainMissingLane, needsLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
@@ -10,10 +11,10 @@ import { coveredMixes, isPlayableStem } from "./songMix.ts";
 /** Which stems of a song an export will leave out of the set, and why. */
 export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
-	const covered = coveredMixes(song);
+	const spare = new Set([...coveredMixes(song), ...findSilentVersions(song.stems)]);
 	const stems = song.stems.filter(isPlayableStem).flatMap((stem) => {
 		const role = roleInShow(stem, song);
-		const rank = lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || covered.includes(stem) });
+		const rank = lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || spare.has(stem) });
 		return needsLane({ ...stem, role }) ? [{ stem, rank, group: ROLE_LANES.get(role) }] : [];
 	});
 	const withoutLane = Array.from(groupBy(stems, ({ group }) => group)).flatMap(([group, sameGroup]) =>
@@ -27,7 +28,7 @@ export function findStemsLeftOut(song: SetlistSong): Message[] {
 			.filter((stem) => isPlayableStem(stem) && stem.durationSeconds === 0)
 			.map((stem) => tell("source_unreadable", about(stem))),
 		...withoutLane
-			.filter(({ stem }) => !covered.includes(stem))
+			.filter(({ stem }) => !spare.has(stem))
 			.map(({ stem, group }) => explainMissingLane(about(stem), group)),
 	];
 }
