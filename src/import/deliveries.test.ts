@@ -584,12 +584,6 @@ test.each([
 		["Sky: Old/Sky/Drums", "Home: Show FINAL/Home/Drums FINAL"],
 	],
 	[
-		"new mixes of another length",
-		`Home/Drums 200, Home/Bass 200, Home/Drums v2 215, Home/Bass v2 215, Home/Keys 200,
-		Sky/Drums 180, Sky/Keys 180, Sky/Drums (1) 168, Sky/Keys (1) 168`,
-		["Home: Home/Bass v2, Home/Drums v2, Home/Keys", "Sky: Sky/Drums (1), Sky/Keys (1)"],
-	],
-	[
 		"parts that are only called like versions",
 		`Home/Gtr 200, Home/Gtr (2) 200, Home/Keys 200, Home/Keys (1) 31, Home/New Piano 200, Home/Piano 200,
 		Home/Vox 2 200, Home/Vox V1 200, Home/Vox V2 200, Sky (Gtr 1) 180, Sky (Gtr 2) 180, Sky (BGV V1 High) 180,

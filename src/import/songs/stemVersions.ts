@@ -8,7 +8,10 @@ const VERSION =
 /** Two versions of a part differ less, two parts usually more. */
 const SAME_LENGTH_SHARE = 0.97;
 /** A new mix of the whole song can be faster, or lack a chorus. */
-const MIX_LENGTH_SHARE = 0.5;
+const SAME_SONG_SHARE = 0.5;
+/** "Verse 2/Drums" may go on where "Verse 1/Drums" ends. */
+const SECTION =
+	/(?<!\p{L})(?:verse|strophe|chorus|refrain|bridge|intro|outro|part|teil|act|akt)[\s_-]*\d*\/$/iu;
 const { compare } = new Intl.Collator("en", { numeric: true });
 
 interface StemFile {
@@ -16,142 +19,124 @@ interface StemFile {
 	/** 0 where the file holds no sound that can be read; of compressed files, only the size is known. */
 	durationSeconds?: number;
 	fileSizeBytes?: number;
-	role?: string;
+	role: string;
 	muted?: boolean;
-	/** It came later than the song's first stems. */
 	isAdded?: boolean;
 }
 
-/** Two stems that sound as one part twice. */
+/** Two stems that may be the same part. */
 interface Versions<Stem> {
 	older: Stem;
 	newer: Stem;
-	/** Else they may be two parts. */
-	isSure: boolean;
+	isNamesake: boolean;
+	/** Nothing but the mark of the version differs. */
+	isMarked: boolean;
+	isSure?: boolean;
 }
 
-/**
- * "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice, and a mix beside a new one. Each with
- * its newest version.
- */
-export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): Map<Stem, Stem> {
+/** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice, and a mix beside a new one. */
+export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
 	const sure = findVersions(stems).filter(({ isSure }) => isSure);
-	return new Map(sure.map(({ older, newer }) => [older, newer]));
+	return new Set(sure.map(({ older }) => older));
 }
 
-/** The muted ones beside another that plays, and may have another tempo. */
-export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
-	// Most songs have none, and are asked at every key.
-	const pairs = stems.some(({ muted }) => muted) ? findVersions(stems) : [];
-	const silent = pairs.flatMap(({ older, newer }) => {
-		if (Boolean(older.muted) === Boolean(newer.muted)) return [];
-		return older.muted ? older : newer;
-	});
-	return new Set(silent);
-}
-
-/** Those that play on top of what may be a newer version of them. */
+/** Those that sound together with what may be a newer version of them. */
 export function findDoubledVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
 	const doubled = findVersions(stems).filter(({ older, newer }) => !older.muted && !newer.muted);
 	return new Set(doubled.map(({ older }) => older));
 }
 
-function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	return [...findNamesakes(stems), ...findOtherMix(stems)];
+/** The muted ones beside another version, which may have another tempo. */
+export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
+	// Most songs have none, and are asked at every key.
+	const versions = stems.some(({ muted }) => muted) ? findVersions(stems) : [];
+	return new Set(versions.flatMap(({ older, newer }) => [older, newer].find(({ muted }) => muted) ?? []));
 }
 
 /**
- * Under other names, what came later may be a new mix, or what the song lacked. It is a mix if it has most of the song's
- * roles once more, or two of them in another length.
+ * A folder from which most of the song's roles were added again, under their names, holds a new mix. Under other names it
+ * may hold one, and a single namesake may be a part of its own, unless it is marked as a version.
  */
-function findOtherMix<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	const first = stems.filter(({ isAdded }) => !isAdded);
-	const later = stems.filter(({ isAdded }) => isAdded);
-	const rolesOf = (some: readonly Stem[]) => new Set(some.map(({ role }) => role));
-	return later.flatMap((newer) => {
-		const newRoles = rolesOf(later.filter((stem) => areAsLong(stem, newer)));
-		const countAgain = (some: readonly Stem[]) =>
-			[...rolesOf(some)].filter((role) => newRoles.has(role)).length;
-		const whole = first.filter((older) => areAsLong(older, newer, MIX_LENGTH_SHARE));
-		const others = whole.filter((older) => !areAsLong(older, newer));
-		const isMix = countAgain(whole) > rolesOf(first).size / 2 || countAgain(others) > 1;
-		const replaced = whole.filter((older) => older.role === newer.role || others.includes(older));
-		return isMix ? replaced.map((older) => ({ older, newer, isSure: false })) : [];
+function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
+	const audible = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
+	const areMost = (pairs: readonly Versions<Stem>[]) =>
+		countRoles(pairs.map(({ older }) => older)) > countRoles(audible) / 2;
+	const folders = groupBy(pairByAge(audible), ({ newer }) => folderOf(newer.path));
+	return Array.from(folders).flatMap(([folder, pairs]) => {
+		const inRole = pairs.filter(({ older, newer }) => older.role === newer.role);
+		const namesakes = inRole.filter(({ isNamesake }) => isNamesake);
+		const again = namesakes.filter(({ newer }) => newer.isAdded && !mayBeVerse(newer));
+		if (areMost(again) && !SECTION.test(folder)) {
+			const replaced = pairs.filter((pair) => pair.isNamesake && areAsLong(pair, SAME_SONG_SHARE));
+			// Beside a faster mix, what that lacks is late.
+			const doubtful = replaced.some((pair) => areAsLong(pair)) ? namesakes : pairs;
+			return [...doubtful, ...replaced.map(makeSure)];
+		}
+		const replaced = pairs.filter((pair) => pair.isMarked && areAsLong(pair) && !mayBeVerse(pair.newer));
+		return [...(areMost(inRole) ? inRole : namesakes), ...replaced.map(makeSure)];
 	});
 }
 
-/** One stem of another length or folder may be a part of its own, but several are a new mix. */
-function findNamesakes<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	const pairs = pairNamesakes(stems);
-	const mixOf = ({ path }: Stem) => `${folderOf(path)} ${fileNameOf(path).match(VERSION)}`;
-	const mixesOf = ({ older, newer }: Versions<Stem>) => `${mixOf(older)} ${mixOf(newer)}`;
-	const mixes = groupBy(pairs, mixesOf);
-	const versions = pairs.map((pair) => {
-		const { older, newer } = pair;
-		const replaced = new Set(mixes.get(mixesOf(pair))?.map((other) => other.newer.role));
-		const isMix = replaced.size > 1 && !areNumbered(older, newer);
-		const isReplaced = isMix || (older.muted === true && !newer.muted);
-		return { ...pair, isSure: pair.isSure || (isReplaced && areAsLong(older, newer, MIX_LENGTH_SHARE)) };
+function makeSure<Stem>(versions: Versions<Stem>): Versions<Stem> {
+	return { ...versions, isSure: true };
+}
+
+function countRoles(stems: readonly StemFile[]): number {
+	return new Set(stems.map(({ role }) => role)).size;
+}
+
+/** Where no mark tells it, the newer one was added. What came together from several folders are several parts. */
+function pairByAge<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
+	const parts = readParts(stems.map(({ path }) => withoutExtension(path)));
+	const named = stems.map((stem, index) => {
+		const part = parts[index] ?? "";
+		return { stem, part, name: fileNameOf(part), addedFrom: stem.isAdded ? folderOf(stem.path) : null };
 	});
-	return versions.filter(({ older, newer, isSure }) => isSure || older.role === newer.role);
+	return named.flatMap((later, index) =>
+		named.slice(0, index).flatMap((earlier) => {
+			const isMarked = later.part === earlier.part;
+			if (!isMarked && (!later.addedFrom || later.addedFrom === earlier.addedFrom)) return [];
+			const isOlder = isMarked && compareAge(later.stem, earlier.stem) < 0;
+			const [older, newer] = isOlder ? [later.stem, earlier.stem] : [earlier.stem, later.stem];
+			return { older, newer, isMarked, isNamesake: later.name === earlier.name };
+		}),
+	);
 }
 
-/** Whether they lie in folders like "Part 1" and "Part 2", which may follow each other. */
-function areNumbered(...stems: [StemFile, StemFile]): boolean {
-	const [one = "", other = ""] = stems.map(({ path }) => folderOf(path).replace(VERSION, ""));
-	return one !== other && one.replace(/\d+/g, "") === other.replace(/\d+/g, "");
-}
-
-function pairNamesakes<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	const parts = [...groupByPart(stems)];
-	return parts.flatMap(([part, versions], index) => {
-		// Of one delivery, equal names in several folders are several parts.
-		const before = versions.every(({ isAdded }) => isAdded) ? parts.slice(0, index) : [];
-		const elsewhere = before.flatMap(([other, stems]) =>
-			fileNameOf(other) === fileNameOf(part) ? stems : [],
-		);
-		return sortByAge(versions).flatMap((newer, age, sorted) => [
-			...elsewhere.map((older) => ({ older, newer, isSure: false })),
-			...sorted.slice(0, age).map((older) => ({ older, newer, isSure: areAsLong(older, newer) })),
-		]);
-	});
-}
-
-function groupByPart<Stem extends StemFile>(stems: readonly Stem[]): Map<string, Stem[]> {
-	const whole = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
-	const names = new Set(whole.map(nameOf));
-	const partOf = (stem: Stem) => {
-		const name = nameOf(stem);
+/** What stems are called without the marks of their versions. */
+function readParts(names: readonly string[]): string[] {
+	const all = new Set(names);
+	return names.map((name) => {
 		const part = name.replace(VERSION, "");
 		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
-		const [, word = ""] = /.*(?<!\p{L})(\p{L}+)[\s_-]+V\d/u.exec(name) ?? [];
+		const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(name) ?? [];
 		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
-		const isCopy = names.has(part) && names.has(name.replace(/\(\d+\)$/, "(1)"));
+		const isCopy = all.has(part) && all.has(name.replace(/\(\d+\)$/, "(1)"));
 		return (isCounted && !isCopy ? name : part).toLowerCase();
-	};
-	return groupBy(whole, partOf);
+	});
 }
 
-function nameOf({ path }: StemFile): string {
-	return withoutExtension(path);
+/** Without "Vox V1", "Vox V2" is the second verse or the second version. */
+function mayBeVerse({ path, role }: StemFile): boolean {
+	return /V\d+\.\w+$/.test(path) && role.endsWith("Vocals");
 }
 
-/** The newest last. What all have in common tells nothing, such as the folder "Show FINAL". */
-function sortByAge<Stem extends StemFile>(versions: readonly Stem[]): Stem[] {
-	const marksOf = (stem: Stem): string[] => nameOf(stem).toLowerCase().match(VERSION) ?? [];
-	const [first = [], ...others] = versions.map(marksOf);
-	const difference = first.findIndex((mark, index) => others.some((marks) => marks[index] !== mark));
-	const ageOf = (stem: Stem) => {
-		const marks = marksOf(stem).slice(difference < 0 ? first.length : difference);
-		const version = marks.join(" ").replace(/[^a-z\d.]+/g, " ");
+/** Below 0 if the first is older. What both have in common tells nothing, such as the folder "Show FINAL". */
+function compareAge(stem: StemFile, other: StemFile): number {
+	const marksOf = ({ path }: StemFile): string[] => withoutExtension(path).toLowerCase().match(VERSION) ?? [];
+	const [marks, otherMarks] = [marksOf(stem), marksOf(other)];
+	const difference = marks.findIndex((mark, index) => mark !== otherMarks[index]);
+	const ageOf = (all: readonly string[]) => {
+		const different = all.slice(difference < 0 ? marks.length : difference);
+		const version = different.join(" ").replace(/[^a-z\d.]+/g, " ");
 		const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
 		return `${rank}${version}`;
 	};
-	return versions.toSorted((a, b) => compare(ageOf(a), ageOf(b)));
+	return compare(ageOf(marks), ageOf(otherMarks));
 }
 
-function areAsLong(a: StemFile, b: StemFile, share = SAME_LENGTH_SHARE): boolean {
-	if (Boolean(a.durationSeconds) !== Boolean(b.durationSeconds)) return true;
-	const lengths = [a, b].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
+function areAsLong({ older, newer }: Versions<StemFile>, share = SAME_LENGTH_SHARE): boolean {
+	if (Boolean(older.durationSeconds) !== Boolean(newer.durationSeconds)) return true;
+	const lengths = [older, newer].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
 	return Math.min(...lengths) >= share * Math.max(...lengths);
 }

@@ -8,7 +8,7 @@ import {
 	type SetlistStem,
 	secondsInFile,
 } from "../../planning/setlist/setlistSong.ts";
-import { changeVersions } from "../../planning/setlist/songMix.ts";
+import { addToMix } from "../../planning/setlist/songMix.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { hideNotice, showNotice } from "../notices.ts";
@@ -29,8 +29,8 @@ export async function addStems(song: SetlistSong): Promise<void> {
 	const stems = await whileReading(() => describeFiles(paths, song));
 	editSong(song.id, (now) => {
 		const isAdded = musicStems(now.stems).length > 0;
-		const add = () => now.stems.push(...stems.map((stem) => ({ ...stem, isAdded })));
-		changeHeardStems(now, () => tellOfOldVersions(changeVersions(now, add)));
+		const added = stems.map((stem) => ({ ...stem, isAdded }));
+		changeHeardStems(now, () => tellOfOldVersions(addToMix(now, added)));
 	});
 	await analyzeAddedStems(song.id, stems);
 }

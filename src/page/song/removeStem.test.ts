@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { createSetlistSong, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
-import { changeVersions } from "../../planning/setlist/songMix.ts";
+import { addToMix } from "../../planning/setlist/songMix.ts";
 import { showNotice } from "../notices.ts";
 import { update } from "../store.ts";
 import { removeStem } from "./removeStem.ts";
@@ -38,7 +38,7 @@ test("an older version of a stem sounds again once the newer one is removed, and
 	const stems = ["Drums", "Drums v2", "Keys"].map((id) => {
 		return { id, fileName: `${id}.wav`, path: `/${id}.wav`, role: "Drums", durationSeconds: 200 };
 	});
-	mutateActiveSong((song) => changeVersions(song, () => song.stems.push(...stems)));
+	mutateActiveSong((song) => addToMix(song, stems));
 	const sounding = () => activeSong()?.stems.flatMap(({ id, muted }) => (muted ? [] : [id]));
 	expect(sounding()).toEqual(["Drums v2", "Keys"]);
 	removeStem("Drums v2");
@@ -51,6 +51,20 @@ test("an older version of a stem sounds again once the newer one is removed, and
 		undo();
 		expect(sounding()).toEqual(["Drums", "Drums v2", "Keys"]);
 	}
+});
+
+test("of three mixes, the second sounds again once the first and the third are gone", () => {
+	for (const folder of ["First", "Second", "Third"]) {
+		const stems = ["Drums", "Keys"].map((role) => {
+			const path = `/${folder}/${role}.wav`;
+			return { id: path, fileName: `${role}.wav`, path, role, isAdded: folder !== "First" };
+		});
+		mutateActiveSong((song) => addToMix(song, stems));
+	}
+	for (const folder of ["First", "Third"]) {
+		for (const role of ["Drums", "Keys"]) removeStem(`/${folder}/${role}.wav`);
+	}
+	expect(activeSong()?.stems.filter(({ muted }) => !muted)).toHaveLength(2);
 });
 
 const click: SetlistStem = {

@@ -1,6 +1,7 @@
+import { folderOf } from "../../import/songs/songFolders.ts";
 import { settleOwnClick } from "../../planning/setlist/ownClick.ts";
 import { changeStems, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
-import { changeVersions } from "../../planning/setlist/songMix.ts";
+import { removeFromMix } from "../../planning/setlist/songMix.ts";
 import { musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { showNotice } from "../notices.ts";
 import { state } from "../store.ts";
@@ -14,21 +15,22 @@ export function removeStem(id: string): void {
 	if (!song || !stem) return;
 	const before = { ...song };
 	const added = song.stems.filter(({ isAdded }) => isAdded);
+	const silent = song.stems.filter(({ muted }) => muted);
 	const heard = describeHeard(song);
 	editSong(song.id, () => takeOut(song, stem));
 	const left = { ...song };
 	const lost = before.stems.filter((stem) => !left.stems.includes(stem));
+	const woken = silent.filter(({ muted }) => !muted);
 
 	const putBack = () => {
 		for (const stem of lost) song.stems.splice(before.stems.indexOf(stem), 0, stem);
+		for (const stem of woken) stem.muted ??= true;
 	};
 	const undo = () =>
 		editSong(song.id, () => {
 			// What was changed meanwhile stays.
 			const isLengthLeft = song.durationSeconds === left.durationSeconds;
-			const unmuted = [...song.stems, ...lost].filter(({ muted }) => muted === false);
-			changeStems(song, () => changeVersions(song, putBack));
-			for (const stem of unmuted) stem.muted = false;
+			changeStems(song, putBack);
 			if (isLengthLeft) song.durationSeconds = before.durationSeconds;
 			if (song.ownClick === left.ownClick) song.ownClick = before.ownClick;
 			song.filesCountIn = before.filesCountIn;
@@ -43,9 +45,7 @@ export function removeStem(id: string): void {
 
 function takeOut(song: SetlistSong, removed: SetlistStem): void {
 	changeHeardStems(song, () => {
-		changeVersions(song, () => {
-			song.stems = song.stems.filter((stem) => stem !== removed);
-		});
+		removeFromMix(song, removed);
 		// The analysis goes on hearing the tempo in it.
 		if (removed.isOwnClick) song.ownClick = { ...removed, muted: true };
 		if (!musicStems(song.stems).some(({ isAdded }) => !isAdded)) forgetFirstStems(song);
@@ -57,5 +57,7 @@ function forgetFirstStems(song: SetlistSong): void {
 	song.ownClick = null;
 	song.stems = song.stems.filter(({ isOwnClick }) => !isOwnClick);
 	song.filesCountIn = undefined;
-	for (const stem of song.stems) stem.isAdded = false;
+	// Of several mixes that were added, the oldest is the first now.
+	const [first] = song.stems;
+	for (const stem of song.stems) stem.isAdded &&= folderOf(stem.path) !== folderOf(first?.path ?? "");
 }

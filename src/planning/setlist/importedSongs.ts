@@ -41,7 +41,7 @@ export function mapPipelineSongs(
 
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
 	const music = partitionStems(stems).buildable.map(describeStem);
-	for (const stem of findOldVersions(music).keys()) stem.muted = true;
+	for (const stem of findOldVersions(music)) stem.muted = true;
 	const clicks = stems.filter(({ technicalRole }) => technicalRole === "click").map(describeStem);
 	const oldClicks = findOldVersions(clicks);
 	// "Click.wav" counts the beats, "Click 8th.wav" may not.

@@ -27,23 +27,22 @@ export function silentStems(song: SetlistSong): Set<SetlistStem> {
 	return new Set([...song.stems.filter(({ muted }) => muted), ...coveredMixes(song)]);
 }
 
-/**
- * Stems that come or go: an older version is silent from when a newer one is here until it has gone. Gives those that
- * fell silent.
- */
-export function changeVersions(song: SetlistSong, change: () => void): SetlistStem[] {
-	const present = new Set(song.stems);
-	const before = findOldVersions(song.stems);
-	change();
+/** Gives the older versions that fall silent beside the new stems. */
+export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): SetlistStem[] {
 	const old = findOldVersions(song.stems);
-	for (const stem of before.keys()) if (!old.has(stem) && stem.muted) stem.muted = undefined;
-	// What the user has set beside the newest version stays.
-	const isSet = (stem: SetlistStem) => before.has(stem) || stem.muted !== undefined;
-	const replaced = [...old].flatMap(([stem, newest]) =>
-		stem.muted || (present.has(newest) && isSet(stem)) ? [] : stem,
-	);
+	song.stems.push(...stems);
+	const replaced = [...findOldVersions(song.stems)].filter((stem) => !old.has(stem) && !stem.muted);
 	for (const stem of replaced) stem.muted = true;
 	return replaced;
+}
+
+/** What was silent beside the stem sounds again, unless it has another version. */
+export function removeFromMix(song: SetlistSong, removed: SetlistStem): void {
+	const silent = findSilentVersions(song.stems);
+	song.stems = song.stems.filter((stem) => stem !== removed);
+	if (removed.muted) return;
+	const stillSilent = findSilentVersions(song.stems);
+	for (const stem of song.stems) if (silent.has(stem) && !stillSilent.has(stem)) stem.muted = undefined;
 }
 
 /** Where a stem's fader stands in the set: at 0 dB, where the mix is off and nobody moved it. */
