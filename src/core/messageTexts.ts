@@ -203,6 +203,10 @@ export const MESSAGE_TEXTS = {
 		de: "„{file}“ ist vielleicht von einem älteren Mix und klingt zugleich mit dem neuen. Wenn ja, im Tab „Lautstärke“ stummschalten.",
 		en: "“{file}” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",
 	},
+	song_repeated: {
+		de: "Der Song steht mehrmals in der Setlist. Ist einer davon ein älterer Mix, ihn entfernen.",
+		en: "The song is in the setlist more than once. If one of them is an older mix, remove it.",
+	},
 	full_mix_sounds_too: {
 		de: "Der Full Mix „{file}“ klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.",
 		en: "The full mix “{file}” sounds on top of the single stems. Mute the full mix.",

@@ -19,7 +19,7 @@ import { noticeNewBounces } from "../setlist/newBounces.ts";
 import { sendAppSettings } from "../settings/appSettings.ts";
 import { type ExportState, IDLE_EXPORT, state, update } from "../store.ts";
 import { getLang, t } from "../texts/texts.ts";
-import { computeStatus, findDoubledStems, findOutdated } from "./exportStatus.ts";
+import { computeStatus, findOlderMixes, findOutdated } from "./exportStatus.ts";
 
 type ExportEnd = Pick<ExportState, "status" | "result" | "error" | "notes" | "missingStems">;
 
@@ -88,7 +88,7 @@ function describeResult(result: ExportResult): ExportEnd {
 		const [reason, ...notes] = [...blockers, ...warnings];
 		return fail(reason && wordMessage(reason, getLang()), wordNotes(notes, getLang()));
 	}
-	const messages = [...blockers, ...warnings, ...findDoubledStems(state)];
+	const messages = [...blockers, ...warnings, ...findOlderMixes(state)];
 	const missing = messages.filter(tellsOfMissingStem).map((message) => wordMessage(message, getLang()));
 	return {
 		status: "done",

@@ -44,22 +44,14 @@ test("the stems that the set will lack are named before the export", () => {
 	]);
 });
 
-test.each<[string, string[], string[]]>([
-	["from another folder", ["/New/Drums 200"], ["Drums.wav"]],
-	["under other names", ["/New/Drums 110 190", "/New/Keys 110 190"], ["Drums.wav", "Keys.wav", "Keys 2.wav"]],
-	["as long as it", ["/New/Drums DX 200", "/New/Keys DX 200"], ["Drums.wav", "Keys.wav", "Keys 2.wav"]],
-	["as its percussion", ["/New/Drums DX 200"], []],
-	["of other instruments", ["/Home/Strings 200", "/Home/Choir 200"], []],
-])("what may be of an older mix is named where stems came later %s", (_, added, named) => {
-	const describe = (isAdded: boolean) => (file: string) => {
-		const [, path = "", name = "", seconds] = /^(.*\/(.*)) (\d+)$/.exec(file) ?? [];
-		const role = name.replace(/ .*/, "");
-		const durationSeconds = Number(seconds);
-		return { id: path, fileName: `${name}.wav`, path: `${path}.wav`, role, durationSeconds, isAdded };
-	};
-	const first = ["/Home/Drums 200", "/Home/Keys 200", "/Home/Keys 2 200"].map(describe(false));
-	const [note = ""] = textsFor({ ...song, stems: [...first, ...added.map(describe(true))] }).slice(0, -1);
-	expect(note.match(/[\w ]+\.wav/g)?.map((name) => name.trim()) ?? []).toEqual(named);
+test("what may be an older mix is named, be it in its song or a song of its own", () => {
+	const stems = ["/Home/Drums.wav", "/New/Drums.wav"].map((path, index) => {
+		return { id: path, fileName: "Drums.wav", path, role: "Drums", isAdded: index > 0 };
+	});
+	expect(textsFor({ ...song, stems }, { ...song, stems: stems.slice(1) }).slice(0, -1)).toEqual([
+		"Song “Neon Harbour”: The song is in the setlist more than once. If one of them is an older mix, remove it.",
+		"Song “Neon Harbour”: “Drums.wav” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",
+	]);
 });
 
 test("timecode in other frame rates may stay in a song, muted", () => {
@@ -81,7 +73,7 @@ test("a format that cannot be read is named before anybody enters tempo and leng
 test("songs whose stems have changed since the analysis are named", () => {
 	const stems = [{ id: "keys", fileName: "Keys.wav", path: "/Keys.wav", role: "Keys" }];
 	const heard = { ...song, stems, analysisStale: true, analysisSource: "audio" } as const;
-	const setByHand = { ...song, stems, analysisStale: true };
+	const setByHand = { ...song, name: "Opener", stems, analysisStale: true };
 	expect(textsFor(heard, setByHand, { ...heard, name: "Ballad" }).slice(0, -1)).toEqual([
 		"Stems have changed since the analysis: Neon Harbour, Ballad. “Analyze New Songs” brings levels, tempo, key and sections up to date, except what was set by hand.",
 	]);

@@ -1,3 +1,4 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
@@ -66,6 +67,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const notes = [
 		...(isDayFull ? [tell("timecode_day_full")] : []),
 		...songs.flatMap((song) => [...nameMissingFiles(song, missingStems), ...faultsOf(song)]),
+		...findRepeatedSongs(songs),
 	];
 	return {
 		level: "yellow",
@@ -124,10 +126,20 @@ function listNames(songs: readonly SetlistSong[]): string {
 	return songs.map(({ name }) => name).join(", ");
 }
 
-/** The export plays them as they are, and tells nothing of it. */
-export function findDoubledStems(show: Show): Message[] {
+/** The export plays old and new as they are, and tells nothing of it. */
+export function findOlderMixes(show: Show): Message[] {
 	const faults = show.songs.flatMap((song) => findFaults(song, show));
-	return faults.filter(({ code }) => code === "older_mix_sounds_too");
+	const doubled = faults.filter(({ code }) => code === "older_mix_sounds_too");
+	return [...doubled, ...findRepeatedSongs(show.songs)];
+}
+
+/** Whoever drops a new mix on the setlist gets a new song. */
+function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
+	const withStems = songs.filter(({ stems }) => stems.length > 0);
+	const namesakes = [...groupBy(withStems, ({ name }) => name.toLowerCase()).values()];
+	return namesakes.flatMap(([song, ...others]) =>
+		song && others.length > 0 ? tell("song_repeated", { song: song.name }) : [],
+	);
 }
 
 function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
