@@ -145,7 +145,7 @@ test("sections lie on the song's bars, those of the user on its beats", () => {
 	expect(analyze(song, stems)?.sections).toMatchObject([{ name: "Part", confidence: 0.6 }]);
 });
 
-test("a song takes its length from its music, and levels from all its stems", () => {
+test("a song takes its length from the music that sounds, and levels from all its stems", () => {
 	const level = (peakDb: number | null, integratedLufs: number | null) => ({
 		loudness: { peakDb, rmsDb: peakDb, truePeakDb: null, integratedLufs, source: "" },
 	});
@@ -153,6 +153,7 @@ test("a song takes its length from its music, and levels from all its stems", ()
 		stemRow({ role: "click", durationSeconds: 210, ...level(-1, -10) }),
 		stemRow({ role: "bass", ...level(-6, -14) }),
 		stemRow({ role: "drums", ...level(null, -14) }),
+		stemRow({ role: "drums", durationSeconds: 212, muted: true }),
 		stemRow({ songId: "another song", durationSeconds: 300 }),
 	];
 	const click = { enabled: true, noteValue: "1/4", sound: "Sidestick", countIn: "2" };

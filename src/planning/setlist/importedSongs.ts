@@ -51,10 +51,9 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 		/\s/.test(fileName) ? fileName : fileName.replaceAll("_", " "),
 	);
 	const meter = meterInNames(title, fileNames) ?? "";
-	return createSetlistSong({
+	const song = createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
 		ownClick: click ? { ...click, role: "Click", isOwnClick: true } : null,
-		durationSeconds: longestStemSeconds({ stems: music }),
 		...(DETECTABLE_METERS.includes(meter) && { timeSignature: meter }),
 		bpmHint: stems.find(({ detectedBpm }) => detectedBpm)?.detectedBpm ?? null,
 		keyHint: stems.find(({ detectedKey }) => detectedKey)?.detectedKey ?? null,
@@ -62,6 +61,8 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 		groupHints: hints,
 		stems: music,
 	});
+	song.durationSeconds = longestStemSeconds(song);
+	return song;
 }
 
 function describeStem(stem: ImportedStem): SetlistStem {

@@ -7,9 +7,9 @@ import type { StemModel } from "../../core/project/stemModel.ts";
 import { fillRecord, type RecordInput } from "../../core/records.ts";
 import type { SectionRecord } from "../../core/sections/sectionEditing.ts";
 import type { GroupHint } from "../../import/songs/songGrouping.ts";
-import { findSilentVersions } from "../../import/songs/stemVersions.ts";
 import type { HeardTempo } from "./heardTempo.ts";
 import type { SetForStems, StemsThen } from "./setByHand.ts";
+import { mixesWithoutEnd } from "./songMix.ts";
 
 /** One song of the setlist as the page edits and saves it. */
 export interface SetlistSong extends SongOptions {
@@ -202,11 +202,11 @@ export function stemSeconds({ durationSeconds, audioAnalysis }: SetlistStem): nu
 	return durationSeconds ?? audioAnalysis?.durationSeconds ?? 0;
 }
 
-/** Of the music, where there is any. Nobody waits for the end of an older mix that is muted. */
-export function longestStemSeconds({ stems }: Pick<SetlistSong, "stems">): number {
-	const silent = findSilentVersions(stems);
-	const others = stems.filter((stem) => !silent.has(stem));
-	return lengthOfSong(others.map((stem) => ({ role: stem.role, durationSeconds: stemSeconds(stem) })));
+/** Of the music, where there is any. */
+export function longestStemSeconds(song: SetlistSong): number {
+	const passedOver = mixesWithoutEnd(song);
+	const stems = song.stems.filter((stem) => !passedOver.has(stem));
+	return lengthOfSong(stems.map((stem) => ({ role: stem.role, durationSeconds: stemSeconds(stem) })));
 }
 
 /** A song is as long as its stems, unless somebody has given it more. The length of an empty slot is a guess. */

@@ -1,4 +1,5 @@
 import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
+import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
 import { findOldVersions, findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
@@ -25,6 +26,18 @@ export function isPlayableStem({ path, fileName }: SetlistStem): boolean {
 /** Those that the user muted, and full mixes beside the instruments that they hold. */
 export function silentStems(song: SetlistSong): Set<SetlistStem> {
 	return new Set([...song.stems.filter(({ muted }) => muted), ...coveredMixes(song)]);
+}
+
+/**
+ * Silent ones whose end nobody waits for: older versions, and full mixes beside the drums of their song. Without drums, a
+ * band may play on to the click up to the end of its mix.
+ */
+export function mixesWithoutEnd(song: SetlistSong): Set<SetlistStem> {
+	const silent = silentStems(song);
+	const isIn = (role: StemRole) => (stem: SetlistStem) => roleInShow(stem, song) === role;
+	const hasDrums = song.stems.some((stem) => !silent.has(stem) && isIn("drums")(stem));
+	const mixes = hasDrums ? [...silent].filter(isIn("master")) : [];
+	return new Set([...findSilentVersions(song.stems), ...mixes]);
 }
 
 /** Gives the older versions that fall silent beside the new stems. */
