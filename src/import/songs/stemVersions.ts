@@ -40,6 +40,13 @@ export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): 
 	return new Set(sure.map(({ older }) => older));
 }
 
+/** Those that have no newer version of their name but this one. */
+export function findReplacedBy<Stem extends StemFile>(newest: Stem, stems: readonly Stem[]): Stem[] {
+	const namesakes = findVersions(stems).filter(({ isNamesake }) => isNamesake);
+	const versions = [...groupBy(namesakes, ({ older }) => older)];
+	return versions.flatMap(([older, pairs]) => (pairs.every(({ newer }) => newer === newest) ? older : []));
+}
+
 /** Those that sound together with what may be a newer version of them. */
 export function findDoubledVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
 	const doubled = findVersions(stems).filter(({ older, newer }) => !older.muted && !newer.muted);

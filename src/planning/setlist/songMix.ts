@@ -1,7 +1,7 @@
 import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
-import { findOldVersions, findSilentVersions } from "../../import/songs/stemVersions.ts";
+import { findOldVersions, findReplacedBy, findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
@@ -49,13 +49,11 @@ export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): Setl
 	return replaced;
 }
 
-/** What was silent beside the stem sounds again, unless it has another version. */
+/** An older version sounds again once the newer one has gone. */
 export function removeFromMix(song: SetlistSong, removed: SetlistStem): void {
-	const silent = findSilentVersions(song.stems);
+	const replaced = removed.muted ? [] : findReplacedBy(removed, song.stems);
 	song.stems = song.stems.filter((stem) => stem !== removed);
-	if (removed.muted) return;
-	const stillSilent = findSilentVersions(song.stems);
-	for (const stem of song.stems) if (silent.has(stem) && !stillSilent.has(stem)) stem.muted = undefined;
+	for (const stem of replaced) if (stem.muted) stem.muted = undefined;
 }
 
 /** Where a stem's fader stands in the set: at 0 dB, where the mix is off and nobody moved it. */
