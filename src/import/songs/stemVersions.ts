@@ -1,10 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { wordKind } from "../roles/stemVocabulary.ts";
-import { fileNameOf, folderOf, withoutExtension } from "./songFolders.ts";
+import { fileNameOf, folderOf } from "./songFolders.ts";
+import { compareAge, readParts } from "./versionMarks.ts";
 
-/** "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)" and "Drums (1)", but "New Piano" is a sound. */
-const VERSION =
-	/[\s_/\\(-]+(?:v\d+(?:\.\d+)?(?![\p{L}\p{N}])|(?:old|neu|new|final)\d*(?=[\s_().v\d-]*(?:$|[/\\]))|(?<=\()\d+(?=\)$))\)?/giu;
 /** Two versions of a part differ less, two parts usually more. */
 const SAME_LENGTH_SHARE = 0.97;
 /** A new mix of the whole song can be faster, or lack a chorus. */
@@ -12,7 +9,6 @@ const SAME_SONG_SHARE = 0.5;
 /** "Verse 2/Drums" may go on where "Verse 1/Drums" ends. */
 const SECTION =
 	/(?<!\p{L})(?:verse|strophe|chorus|refrain|bridge|intro|outro|part|teil|act|akt)[\s_-]*\d*\/$/iu;
-const { compare } = new Intl.Collator("en", { numeric: true });
 
 interface StemFile {
 	path: string;
@@ -40,7 +36,7 @@ export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): 
 	return new Set(sure.map(({ older }) => older));
 }
 
-/** Those that have no newer version of their name but this one. */
+/** Older stems of its name that have no other newer version. */
 export function findReplacedBy<Stem extends StemFile>(newest: Stem, stems: readonly Stem[]): Stem[] {
 	const namesakes = findVersions(stems).filter(({ isNamesake }) => isNamesake);
 	const versions = [...groupBy(namesakes, ({ older }) => older)];
@@ -94,7 +90,7 @@ function countRoles(stems: readonly StemFile[]): number {
 
 /** Where no mark tells it, the newer one was added. What came together from several folders are several parts. */
 function pairByAge<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	const parts = readParts(stems.map(({ path }) => withoutExtension(path)));
+	const parts = readParts(stems.map(({ path }) => path));
 	const named = stems.map((stem, index) => {
 		const part = parts[index] ?? "";
 		return { stem, part, name: fileNameOf(part), addedFrom: stem.isAdded ? folderOf(stem.path) : null };
@@ -103,43 +99,16 @@ function pairByAge<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem
 		named.slice(0, index).flatMap((earlier) => {
 			const isMarked = later.part === earlier.part;
 			if (!isMarked && (!later.addedFrom || later.addedFrom === earlier.addedFrom)) return [];
-			const isOlder = isMarked && compareAge(later.stem, earlier.stem) < 0;
+			const isOlder = isMarked && compareAge(later.stem.path, earlier.stem.path) < 0;
 			const [older, newer] = isOlder ? [later.stem, earlier.stem] : [earlier.stem, later.stem];
 			return { older, newer, isMarked, isNamesake: later.name === earlier.name };
 		}),
 	);
 }
 
-/** What stems are called without the marks of their versions. */
-function readParts(names: readonly string[]): string[] {
-	const all = new Set(names);
-	return names.map((name) => {
-		const part = name.replace(VERSION, "");
-		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
-		const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(name) ?? [];
-		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
-		const isCopy = all.has(part) && all.has(name.replace(/\(\d+\)$/, "(1)"));
-		return (isCounted && !isCopy ? name : part).toLowerCase();
-	});
-}
-
 /** Without "Vox V1", "Vox V2" is the second verse or the second version. */
 function mayBeVerse({ path, role }: StemFile): boolean {
 	return /V\d+\.\w+$/.test(path) && role.endsWith("Vocals");
-}
-
-/** Below 0 if the first is older. What both have in common tells nothing, such as the folder "Show FINAL". */
-function compareAge(stem: StemFile, other: StemFile): number {
-	const marksOf = ({ path }: StemFile): string[] => withoutExtension(path).toLowerCase().match(VERSION) ?? [];
-	const [marks, otherMarks] = [marksOf(stem), marksOf(other)];
-	const difference = marks.findIndex((mark, index) => mark !== otherMarks[index]);
-	const ageOf = (all: readonly string[]) => {
-		const different = all.slice(difference < 0 ? marks.length : difference);
-		const version = different.join(" ").replace(/[^a-z\d.]+/g, " ");
-		const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
-		return `${rank}${version}`;
-	};
-	return compare(ageOf(marks), ageOf(otherMarks));
 }
 
 function areAsLong({ older, newer }: Versions<StemFile>, share = SAME_LENGTH_SHARE): boolean {
