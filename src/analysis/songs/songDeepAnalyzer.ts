@@ -82,6 +82,7 @@ export function analyzeSongDeep(project: ProjectModel, stemDeepAnalysis: StemDee
 }
 
 function analyzeSong(song: SongModel, orderIndex: number, rows: readonly StemDeepRow[]): SongDeepRow {
+	// The window has counted those muted stems that somebody plays on stage.
 	const sounding = rows.filter(({ muted }) => !muted);
 	const durationSeconds = Math.max(song.durationSeconds, lengthOfSong(sounding));
 	const hasLength = durationSeconds > 0;
