@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { importSongs } from "../../test/importedSongs.ts";
+import { findFaults, makeDelivery } from "../../test/madeDeliveries.ts";
 
 /** The songs of files with lengths ("Home 200, Sky 180") and what the audience hears of each: "Home: Kick, Bass". */
 function songsOf(files: string, format: string): string[] {
@@ -201,6 +202,28 @@ test.each([
 		["1999: Bass_1999, Drums_1999, Vox_1999", "Home: Bass_Home, Drums_Home, Vox_Home"],
 	],
 	[
+		"a finished version that is shorter than the stems beside it",
+		`Home (Drums) 200, Home (Bass) 200, Home (Whale) 200, Home (Live) 180, Sky - Drums 220, Sky - Bass 220,
+		Sky - Whale 220, Sky (Wedding Edit) 190`,
+		[
+			"Home: Home (Bass), Home (Drums), Home (Whale)",
+			"Home (Live): Home (Live)",
+			"Sky: Sky - Bass, Sky - Drums, Sky - Whale",
+			"Sky (Wedding Edit): Sky (Wedding Edit)",
+		],
+	],
+	["a stem of a section", "Copper Sky Bridge Drums 3 200", ["Copper Sky: Copper Sky Bridge Drums 3"]],
+	[
+		"titles that end in a number before a tempo",
+		"Area 51 Drums 128 200, Area 51 Bass 128 200, Route 66 Drums 95 180, Route 66 Bass 95 180",
+		["Area 51: Area 51 Bass 128, Area 51 Drums 128", "Route 66: Route 66 Bass 95, Route 66 Drums 95"],
+	],
+	[
+		"songs of several occasions",
+		"Trauung/Hallelujah 200, Kneipe/Hallelujah 230",
+		["Hallelujah: Kneipe/Hallelujah", "Hallelujah: Trauung/Hallelujah"],
+	],
+	[
 		"those of a duo, and a finished version",
 		`Home Git 200, Home Cajon 188, Sky Git 180, Sky Cajon 171, Mer - Drums 210, Mer - Bass 210, Mer - Vox 210,
 		Mer (Live) 233`,
@@ -232,7 +255,7 @@ test.each([
 		Night_And_Day_Playback 240, Night_And_Day_Playback (Live) 240, Piano Man 210, Piano Man (+1) 210`,
 		[
 			"Ann Ode - Sky (-2): Ann Ode - Sky (-2)",
-			"Sky: Ann Ode - Sky",
+			"Ann Ode - Sky: Ann Ode - Sky",
 			"Home (tiefer): Home (tiefer)",
 			"Home: Home",
 			"Mer (Karaoke) -3: Mer (Karaoke) -3",
@@ -241,6 +264,19 @@ test.each([
 			"Night And Day: Night_And_Day_Playback",
 			"Piano Man (+1): Piano Man (+1)",
 			"Piano Man: Piano Man",
+		],
+	],
+	[
+		"songs with and without a part of them",
+		`Home mit Gesang 200, Home ohne Gesang 200, Proud Mary mit Gitarre 180, Proud Mary ohne Gitarre 180,
+		Sky Halbplayback 190, Sky Playback 190`,
+		[
+			"Home mit Gesang: Home mit Gesang",
+			"Home ohne Gesang: Home ohne Gesang",
+			"Proud Mary mit Gitarre: Proud Mary mit Gitarre",
+			"Proud Mary ohne Gitarre: Proud Mary ohne Gitarre",
+			"Sky Halbplayback: Sky Halbplayback",
+			"Sky Playback: Sky Playback",
 		],
 	],
 	[
@@ -498,9 +534,9 @@ test.each([
 		"04 Home 200, 04a Umbau 60, 05 Sky 180, 05A Playoff 41, 06a 93, 14a Playoff 45",
 		[
 			"Home: 04 Home",
-			"Umbau: 04a Umbau",
+			"04a Umbau: 04a Umbau",
 			"Sky: 05 Sky",
-			"Playoff: 05A Playoff",
+			"05A Playoff: 05A Playoff",
 			"06a: 06a",
 			"14a Playoff: 14a Playoff",
 		],
@@ -636,4 +672,14 @@ test.each([
 ])("%s", (_, files, songs) => {
 	expect(songsOf(files, "wav")).toEqual(songs);
 	expect(songsOf(files, "mp3")).toEqual(songs);
+});
+
+test("every file of some hundred made-up deliveries plays once, in its own song", () => {
+	const faults = Array.from({ length: 400 }, (_, index) => {
+		const number = 500 + index;
+		const delivery = makeDelivery(number);
+		const found = findFaults(delivery, importSongs(delivery.lengths));
+		return found.map((fault) => `${number}, called "${delivery.way}": ${fault}`);
+	});
+	expect(faults.flat()).toEqual([]);
 });

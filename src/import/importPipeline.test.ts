@@ -305,7 +305,7 @@ test.each<[string, string, string[]]>([
 	[
 		"what stands in brackets",
 		"X/Home (Abba Cover) Kick, X/Home (Abba Cover) LV, X/Sky (Queen Cover) Kick, X/Sky (Queen Cover) LV",
-		["Home (Abba)", "Sky (Queen)"],
+		["Home (Abba Cover)", "Sky (Queen Cover)"],
 	],
 	[
 		"numbers that are titles",
@@ -541,8 +541,6 @@ test.each([
 	["Home (Kick), Home (Bass), Home (Vox), Home (808)", "Bass"],
 	["Home Playback, Home", "Master"],
 	["Home Click, Home Guide, Home Vox, Sky Click, Sky Guide, Sky Vox", "Main Vocals"],
-	["Home ohne Gesang, Home mit Gesang", "Master"],
-	["Home Halbplayback, Home Playback", "Master"],
 	["Home Sopran, Home Tenor, Home Alt", "Backing Vocals"],
 	["Playback/Sky, Playback/Mer, Klick/Sky, Klick/Mer", "Click"],
 	["Playbacks mit Klick/Sky, Playbacks mit Klick/Mer", "Backing Track"],

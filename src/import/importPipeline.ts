@@ -109,9 +109,9 @@ export function runImportPipeline(
 	return summarize(songs);
 }
 
-/** Beyond 99 it is a name, such as "(808)". */
+/** Beyond 9 it is a name, such as "(22)" and "(808)". */
 function withoutCount(path: string): string {
-	return path.replace(/ ?\(\d\d?\)(?=\.\w+$)/, "");
+	return path.replace(/ ?\(\d\)(?=\.\w+$)/, "");
 }
 
 /** "Home/Track 1" and "Home/Track 2" */

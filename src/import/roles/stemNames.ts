@@ -79,7 +79,8 @@ function saysOnlyTitle(label: string, title: string): boolean {
 export function nameStem(whole: NameWords, words: NameWord[]): StemName {
 	const name = { ...whole, words };
 	const [first, ...rest] = name.words;
-	if (first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest, whole)) name.words = rest;
+	if (first && (CHANNEL_WORDS.has(first.key) || first.key === "nr") && startsWithNumber(rest, whole))
+		name.words = rest;
 	const start = startsWithNumber(name.words, whole) ? 1 : 0;
 	return { name, start, from: start, to: start };
 }

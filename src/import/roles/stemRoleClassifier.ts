@@ -50,7 +50,6 @@ const LEFT_OUT = new RegExp(
 const HELD = new RegExp(`^(.*? )(?:${WITH_WORDS.join("|")})( .+)`);
 /** Stems and whole songs are called so. */
 const ALL_INSTRUMENTS = / (?:instrumentals?|inst|music)(?= )/g;
-const VOICES = ROLE_ALIASES.filter(({ role }) => role === "Main Vocals" || role === "Backing Vocals");
 
 /** The role that a file name speaks of. */
 export function classifyStemRole(fileName: string): StemRoleClassification {
@@ -123,7 +122,7 @@ function findMusicRole(text: string): string | null {
 	const [, before = "", held = ""] = HELD.exec(text) ?? [];
 	const role = findAlias(ROLE_ALIASES, before.replace(ALL_INSTRUMENTS, ""));
 	if (role && !isWholeSong({ role, confidence: "high" })) return role;
-	return findAlias(VOICES, held) ? "Master" : findAlias(ROLE_ALIASES, text);
+	return findAlias(ROLE_ALIASES, held) ? "Master" : findAlias(ROLE_ALIASES, text);
 }
 
 /** "Horn Sections" and "Strings CC 1" are music. */

@@ -173,6 +173,11 @@ export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
 	),
 );
 
+/** No stem is called so. But an "Acoustic" is a guitar, too. */
+export const VERSION_WORDS: ReadonlySet<string> = new Set(
+	wordList("live, remix, unplugged, reprise, cover, extended, radio"),
+);
+
 /** Folders that only sort files, and what folders of songs are called besides their song. */
 export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 	wordList(

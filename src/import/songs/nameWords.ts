@@ -32,7 +32,7 @@ export interface NameWords {
 
 /** What a name carries besides words: "Key of G", "120 BPM", "2024-03-05", "mit Klick". */
 export interface Fact {
-	kind: "click" | "key" | "tempo" | "recording";
+	kind: "click" | "key" | "tempo" | "meter" | "recording";
 	text: string;
 }
 
@@ -89,6 +89,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 		),
 	},
 	{ kind: "tempo", pattern: new RegExp(`[([]${TEMPO}[)\\]]`, "g") },
+	{ kind: "meter", pattern: new RegExp(apart("(?:[2-9]|12)-[48]"), "gu") },
 	{
 		kind: "recording",
 		pattern: new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu"),

@@ -14,11 +14,7 @@ import { holdsClick, readWords } from "./nameWords.ts";
 import { fileNameOf, findSongFolders, withoutExtension } from "./songFolders.ts";
 import { isInstrument, readLabel } from "./stemLabels.ts";
 
-/** "Alt" is a voice beside "Tenor", else another take. */
-const TOLD_BY_OTHERS = [
-	{ name: "alt", others: ["sopran", "soprane", "tenor", "tenore"], role: "Backing Vocals" },
-	{ name: "playback", others: ["halbplayback", "hpb"], role: "Master" },
-];
+const OTHER_VOICES = ["sopran", "soprane", "tenor", "tenore"];
 
 export interface NamedStem extends StemModel {
 	/** Whether its name, or that of its folder, speaks of a click besides the music. */
@@ -72,7 +68,7 @@ export function settleRoles(stems: readonly NamedStem[], title: string): void {
 	leaveOutClicks(stems);
 	ignoreCopies(stems);
 	nameMainMix(stems);
-	nameBesideOthers(stems, title);
+	nameAltos(stems, title);
 	nameWholeSong(stems, title);
 }
 
@@ -112,14 +108,13 @@ function nameMainMix(stems: readonly StemModel[]): void {
 	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
 }
 
-function nameBesideOthers(stems: readonly StemModel[], title: string): void {
+/** "Alt" is a voice beside "Tenor", else another take. */
+function nameAltos(stems: readonly StemModel[], title: string): void {
 	const labels = stems.map(({ originalFileName }) => labelOf(readStemOfSong(originalFileName, title)));
-	for (const { name, others, role } of TOLD_BY_OTHERS) {
-		if (!labels.some((label) => others.includes(label))) continue;
-		for (const stem of stems.filter((_, index) => labels[index] === name)) {
-			stem.detectedRole = stem.assignedStemSlot = role;
-			stem.confidence = "high";
-		}
+	if (!labels.some((label) => OTHER_VOICES.includes(label))) return;
+	for (const stem of stems.filter((_, index) => labels[index] === "alt")) {
+		stem.detectedRole = stem.assignedStemSlot = "Backing Vocals";
+		stem.confidence = "high";
 	}
 }
 

@@ -4,7 +4,6 @@ import { hasTitle, labelOf, readStemName, roleOfStem, textOf, titleKey } from ".
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { holdsClick, isBareTempo, readWords } from "./nameWords.ts";
-import { shortenFolderTitles } from "./recurringWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
 import { findSongs } from "./songsOfFolder.ts";
 import { type WrittenTitle, writeTitles } from "./songTitles.ts";
@@ -66,10 +65,9 @@ export function detectSongs(
 		};
 	});
 	titleByFacts(named);
-	shortenFolderTitles(named);
-	const cues = findShowCues(named);
-	const others = findSongs(named.filter((stem) => !cues.includes(stem)));
-	const stems = named.flatMap((stem) => (cues.includes(stem) ? titleWhole(stem) : (others.shift() ?? [])));
+	const cues = new Set(findShowCues(named));
+	findSongs(named.filter((stem) => !cues.has(stem)));
+	const stems = named.map((stem) => (cues.has(stem) ? titleWhole(stem) : stem));
 	findMusicAmongTechnical(stems);
 	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
 	const tempos = new Map(

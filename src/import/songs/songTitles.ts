@@ -4,6 +4,10 @@ import { keyOf } from "../roles/stemNames.ts";
 import { isArticle, isRoleName, wordKind } from "../roles/stemVocabulary.ts";
 import { isBareTempo, type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";
 
+/** Up to here titles may share their first words by chance: "Night Drive", "Night Fever". */
+const FEW_SONGS = 3;
+const NEARLY_ALL = 0.8;
+
 /** A title where it stands in the name of a file or folder. */
 export interface SongTitle {
 	name: NameWords;
@@ -36,8 +40,10 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 	const parts = groupBy([...titles].flatMap(partsOf), keyOf);
 	const isArtist = (part: NameWord[]) => isCommon(parts.get(keyOf(part))?.length ?? 0);
 
+	const bandWords = countBandWords([...titles]);
+
 	const write = (title: SongTitle): WrittenTitle => {
-		const own = partsOf(title).filter((part) => !isArtist(part));
+		const own = partsOf({ words: title.words.slice(bandWords.get(title)) }).filter((part) => !isArtist(part));
 		// "Home (Live)" and "Home (Remix)" are no songs of "Home".
 		const isTitle = !isInBrackets(title, own) && (own.some(hasTitleWord) || titles.size > 3);
 		const words = isTitle ? own.flat() : [...title.words];
@@ -77,8 +83,26 @@ function tellApart(alike: readonly [SongTitle, WrittenTitle][]): void {
 	}
 }
 
+/** How many words nearly all titles begin with: "Lanterns Home", "Lanterns Sky". */
+function countBandWords(titles: readonly SongTitle[]): Map<SongTitle, number> {
+	const counts = new Map<SongTitle, number>();
+	let [count, named] = [0, titles.length > FEW_SONGS ? titles : []];
+	while (named.length > NEARLY_ALL * titles.length) {
+		// "Cue 1 Home" and "Q1 Home" are called by their numbers.
+		if (named[0]?.words.slice(0, count).some(({ key }) => key.length > 1 && wordKind(key) === "title"))
+			for (const title of named) counts.set(title, count);
+		count += 1;
+		const openings = groupBy(named, ({ words }) =>
+			words.length > count ? keyOf(words.slice(0, count)) : "",
+		);
+		openings.delete("");
+		[named = []] = [...openings.values()].sort((a, b) => b.length - a.length);
+	}
+	return counts;
+}
+
 /** "Artist - Title" has two parts. */
-function partsOf({ words }: SongTitle): NameWord[][] {
+function partsOf({ words }: Pick<SongTitle, "words">): NameWord[][] {
 	let part = 0;
 	return [...groupBy(words, (word) => (word.opensPart ? ++part : part)).values()];
 }
@@ -95,9 +119,9 @@ function endsWithTempo({ words }: SongTitle): boolean {
 	return words.length > 1 && isBareTempo(words.at(-1)?.key ?? "");
 }
 
-/** "14a Playoff" is called by its number, while "04a Umbau" only stands behind "04 Home". */
+/** "04a Umbau" is called by its number, by which it stands behind "04 Home". */
 function isCue({ key }: NameWord): boolean {
-	return /^[1-9]\d*[a-z]$/.test(key);
+	return /^\d+[a-z]$/.test(key);
 }
 
 /** Written as one: "01 Home", "1. Home", "1.5 Solo", "1-02 Home", "1 - Home". */

@@ -1,25 +1,18 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { hasTitle, numberOf } from "../roles/stemNames.ts";
-import { groupByLength, isTechnical, isWhole, type Stem } from "./stem.ts";
+import { numberOf } from "../roles/stemNames.ts";
+import { isTechnical, type Stem } from "./stem.ts";
 
 /**
  * A title that comes twice with the same files is two songs: "Home (Key of G)" and "Home (Key of A)", "01 Home" and
  * "12 Home". But "01 Home Kick" and "02 Home Bass" are one.
  */
-export function splitVersions(song: readonly Stem[], isAloneInFolder: boolean): Stem[][] {
+export function splitVersions(song: readonly Stem[]): Stem[][] {
 	const versions = groupBy(
 		song.filter((stem) => !isTechnical(stem)),
 		versionOf,
 	);
 	const [first = [], ...others] = versions.values();
 	if (others.length === 0 || !others.every((files) => areSameFiles(files, first))) return [[...song]];
-	if (first.length === 1) {
-		const files = [first, ...others].flat();
-		const areSongs = files.every((stem) => hasTitle(stem) && isWhole(stem));
-		// Recorders count the tracks of a song, too.
-		const areTracks = isAloneInFolder && !haveOwnFacts(files) && groupByLength(files).length < 2;
-		if (!areSongs || areTracks) return [[...song]];
-	}
 	const [firstVersion = ""] = versions.keys();
 	const versionOfAny = (stem: Stem) => (versions.has(versionOf(stem)) ? versionOf(stem) : firstVersion);
 	return [...groupBy(song, versionOfAny).values()];
@@ -27,10 +20,6 @@ export function splitVersions(song: readonly Stem[], isAloneInFolder: boolean): 
 
 function versionOf(stem: Stem): string {
 	return [numberOf(stem), ...stem.name.facts.map(({ text }) => text)].join();
-}
-
-function haveOwnFacts(files: readonly Stem[]): boolean {
-	return new Set(files.map(({ name }) => name.facts.map(({ text }) => text).join())).size > 1;
 }
 
 function areSameFiles(files: readonly Stem[], others: readonly Stem[]): boolean {

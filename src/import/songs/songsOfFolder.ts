@@ -1,79 +1,83 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { hasTitle, keyOf, titleKey } from "../roles/stemNames.ts";
+import { hasTitle, keyOf, labelOf, titleKey } from "../roles/stemNames.ts";
+import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
-import { writeTitle } from "./nameWords.ts";
-import { FEW_SONGS, withoutRecurringWords } from "./recurringWords.ts";
-import { countEnds, findSharedNames, readFolder } from "./songReadings.ts";
-import { isInBrackets, isShortFor, type SongTitle } from "./songTitles.ts";
+import { type NameWord, writeTitle } from "./nameWords.ts";
+import { readFolder } from "./songReadings.ts";
+import { isShortFor, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
 
-/** A band that stands in the titles of a few songs, or of finished ones, leaves no fewer doubts than a song. */
-const BAND = 1;
+/** What nearly all names of an import say tells neither its songs nor their stems apart. */
+const NEARLY_ALL = 0.8;
 
-/** Names the song of every stem, and leaves out of their names what tells neither songs nor stems apart. */
-export function findSongs(stems: Stem[]): Stem[] {
-	const doubt = nameFolders(stems);
-	const withoutBand = withoutRecurringWords(stems);
-	if (!withoutBand) return stems;
-	const fewerDoubts = doubt - nameFolders(withoutBand);
-	const songs = groupBy(
-		withoutBand.flatMap(({ song }) => song ?? []),
-		(title) => title,
-	);
-	const areStems = [...songs.values()].filter((files) => files.length > 1).length > FEW_SONGS;
-	// In the names of a single song it is the title, and so is what stands before "(Live)" and "(Remix)", or 1 and 2.
-	const areTitles = songs.size > 1 && [...songs.keys()].some(isTitle);
-	if (areTitles && fewerDoubts > (areStems ? 0 : BAND)) return withoutBand;
-
-	const shortened = withoutRecurringWords(stems, findTitleWords(stems));
-	if (!shortened) return stems;
-	nameFolders(shortened);
-	return shortened;
-}
-
-/** Those that mostly stand in titles: "Home Vox_Sommer" is no song where "Home Drums_Sommer" is a stem. */
-function findTitleWords(stems: readonly Stem[]): Set<string> {
-	const names = stems.map(({ name, song }) => ({
-		words: name.words.map(({ key }) => key),
-		title: firstPart(song),
-	}));
-	const isMostly = (word: string) => {
-		const named = names.filter(({ words }) => words.includes(word));
-		return named.filter(({ title }) => title.includes(word)).length * 2 > named.length;
-	};
-	return new Set([...new Set(names.flatMap(({ title }) => title))].filter(isMostly));
-}
-
-function isTitle(title: SongTitle): boolean {
-	return !isInBrackets(title, [title.words]) && title.words.some(({ key }) => !/^\d$/.test(key));
-}
-
-function firstPart(title: SongTitle | null): string[] {
-	const words = title?.words ?? [];
-	const end = words.findIndex((word, index) => index > 0 && word.opensPart);
-	return words.slice(0, end < 0 ? words.length : end).map(({ key }) => key);
-}
-
-/** Gives what remains to be doubted. */
-function nameFolders(stems: readonly Stem[]): number {
-	const folders = groupBy(stems, (stem) => stem.folder.path);
+/** Names the song of every stem. */
+export function findSongs(stems: readonly Stem[]): void {
+	const folders = groupBy(stems, ({ folder }) => folder.path);
 	const names = {
-		ends: countEnds(stems),
-		sharedNames: findSharedNames(stems),
+		common: findCommonWords(stems),
+		uses: countUses(stems),
+		hasFolders: folders.size > 1,
 		isAmongStems:
-			[...folders.values()].filter((inFolder) => inFolder.some(namesInstrument)).length * 2 > folders.size,
+			[...folders.values()].filter((inside) => inside.some(namesInstrument)).length * 2 > folders.size,
 	};
-	const doubts = [...folders].map(([path, inFolder]) => {
+	for (const [path, inside] of folders) {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
-		countVoices(inFolder);
-		const { places, doubt } = readFolder(inFolder, names, below.length > 1);
-		for (const { stem, start, from, to } of places) Object.assign(stem, { start, from, to });
-		nameSongs(inFolder);
-		return doubt;
+		countVoices(inside);
+		for (const { stem, from, to } of readFolder(inside, names, below.length > 1)) {
+			Object.assign(stem, { start: Math.min(stem.start, from), from, to });
+		}
+		nameSongs(inside);
+	}
+	for (const stem of stems) leaveOutWords(stem, names.common);
+}
+
+function findCommonWords(stems: readonly Stem[]): Set<string> {
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const words = music.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
+	// Short numbers count songs and stems.
+	const uses = groupBy(
+		words.filter((word) => /\D|\d{4}/.test(word)),
+		(word) => word,
+	);
+	const isCommon = (count: number) => count > 1 && count > NEARLY_ALL * music.length;
+	return new Set([...uses].flatMap(([word, found]) => (isCommon(found.length) ? word : [])));
+}
+
+/** Behind or before how many titles the same words stand. Where a name has no title, its folder has one. */
+function countUses(stems: readonly Stem[]): Map<string, number> {
+	const uses = stems.flatMap(({ folder, name, start }) => {
+		const words = name.words.slice(start);
+		return words.flatMap((_, at) => {
+			const parts = [words.slice(0, at), words.slice(at)].map(keyOf);
+			const [first = "", last = ""] = parts;
+			return [
+				{ label: last, title: `${folder.path}/${first}` },
+				{ label: first, title: `${folder.path}/${last}` },
+			];
+		});
 	});
-	return doubts.reduce((sum, doubt) => sum + doubt, 0);
+	const titles = ([label, found]: [string, { title: string }[]]) =>
+		[label, new Set(found.map(({ title }) => title)).size] as const;
+	return new Map([...groupBy(uses, ({ label }) => label)].map(titles));
+}
+
+/** "Drums (Custom Backing Track)" are drums where all are called so. */
+function leaveOutWords(stem: Stem, common: ReadonlySet<string>): void {
+	const { name, start, from, to } = stem;
+	const isOwn = ({ key }: NameWord) => !common.has(key);
+	const before = [...name.words.slice(0, start), ...name.words.slice(start, from).filter(isOwn)];
+	const title = name.words.slice(from, to);
+	const words = [...before, ...title, ...name.words.slice(to).filter(isOwn)];
+	const shortened = {
+		...stem,
+		name: { ...name, words },
+		from: before.length,
+		to: before.length + title.length,
+	};
+	const namesRole = (named: Stem) => classifyStemRole(labelOf(named)).confidence === "high";
+	if (namesRole(shortened) || !namesRole(stem)) Object.assign(stem, shortened);
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */
@@ -87,7 +91,7 @@ function nameSongs(stems: readonly Stem[]): void {
 	joinSections(stems);
 	const folderTitle = stems[0]?.folder.title ?? null;
 	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()].flatMap((song) =>
-		splitVersions(song, song.length === stems.length).map((files, version) => ({ files, version })),
+		splitVersions(song).map((files, version) => ({ files, version })),
 	);
 	for (const { files, version } of songs) {
 		const isFolder = songs.length === 1 && folderTitle && isNamedAfter(files, folderTitle);

@@ -1,0 +1,64 @@
+import { textOf } from "../roles/stemNames.ts";
+import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import type { NameWord } from "./nameWords.ts";
+import type { Stem } from "./stem.ts";
+import { isInstrument, labelOfWords } from "./stemLabels.ts";
+import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
+
+/** What tells a click from a song that is called like one. */
+export interface ClickFacts {
+	/** Files that are as long as another. */
+	equallyLong: ReadonlySet<Stem>;
+	holdsClicks: boolean;
+	/** "01 Home" and "02 Metronome" */
+	areNumberedSongs: boolean;
+}
+
+/** Reads the name of a file with which no other shares a title: "Home Playback" is "Home", but "Piano Man" is a title. */
+export function placeLoneTitle(
+	stem: Stem,
+	folder: ClickFacts & { isBehind: boolean; common: ReadonlySet<string> },
+): Place {
+	const { isBehind } = folder;
+	const whole = placeTitle(stem, stem.name.words.length - stem.start, isBehind);
+	if (leadsShow(whole, folder)) return placeTitle(stem, 0, isBehind);
+	const titles = titleOf(whole)
+		.map((_, index) => index)
+		.slice(1)
+		.reverse();
+	const stemOf = (isBehind: boolean, isStem: (place: Place) => boolean) =>
+		titles.map((titleWords) => placeTitle(stem, titleWords, isBehind)).find(isStem);
+	const isClick = (place: Place) => namesStem(place) && leadsSong(place, folder);
+	const isMusic = (place: Place) => namesStem(place) && isPlayed(place, folder.common);
+	return stemOf(isBehind, isClick) ?? stemOf(!isBehind, isClick) ?? stemOf(isBehind, isMusic) ?? whole;
+}
+
+/** "Metronome" is a song only among numbered ones. */
+function leadsShow(place: Place, { equallyLong, areNumberedSongs }: ClickFacts): boolean {
+	const { stem } = place;
+	const label = labelOfWords(titleOf(place));
+	const isSong = areNumberedSongs && !equallyLong.has(stem);
+	return label.isTechnical && isInstrument(label) && (!isSong || label.kind === "LTC");
+}
+
+/** What stands in one bracket belongs together: "Home (mit Chor)". */
+function namesStem(place: Place): boolean {
+	const { stem, rest, isParted } = place;
+	const isInBracket = /[([][^)\]]*$/.test(stem.name.text.slice(0, rest[0]?.start));
+	return isInstrument(labelOfWords(rest)) && (isParted || !isInBracket);
+}
+
+/** "Home Click" does, where it is as long as "Home", but "Still Counting" is a song. */
+function leadsSong({ stem, rest }: Place, { equallyLong, holdsClicks }: ClickFacts): boolean {
+	const { isTechnical, kind } = labelOfWords(rest);
+	return isTechnical && (kind === "LTC" || equallyLong.has(stem) || (kind === "Click" && holdsClicks));
+}
+
+function isPlayed({ rest, isParted }: Place, common: ReadonlySet<string>): boolean {
+	const { isTechnical, kind } = labelOfWords(rest);
+	const isCommon = ({ key }: NameWord) => common.has(key);
+	// "Party Mix" is a title.
+	const isPlayback = kind === "whole" && textOf(rest) !== "mix";
+	const isOfSection = SECTION_WORDS.has(rest[0]?.key ?? "") && rest.length > 1;
+	return !isTechnical && (isParted || isPlayback || isOfSection || rest.every(isCommon));
+}
