@@ -1,14 +1,18 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf, nameKey, numberOf } from "../roles/stemNames.ts";
 import { CHANNEL_WORDS, CONTAINER_WORDS, isArticle } from "../roles/stemVocabulary.ts";
+import type { ImportNames } from "./importNames.ts";
 import { type ClickFacts, placeLoneTitle } from "./loneFiles.ts";
 import type { NameWord } from "./nameWords.ts";
 import { areEquallyLong, groupByLength, isTechnical, type Stem } from "./stem.ts";
 import { isInstrument, labelOfWords } from "./stemLabels.ts";
-import { type ImportNames, weighStems } from "./stemsOfSong.ts";
+import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
-/** A person takes the reading for which the least has to be assumed: few songs, and few stems with odd names. */
+/**
+ * One way to find songs in the names of files. Like a person, the program takes the one for which it has to assume the
+ * least: few songs, and few stems that are called like nothing known.
+ */
 interface Reading {
 	songs: readonly (readonly Place[])[];
 	assumptions: number;
@@ -16,14 +20,15 @@ interface Reading {
 
 interface Folder extends ImportNames, ClickFacts {
 	size: number;
-	/** "Kick - Home" and "Bass - Home" */
+	/** Whether titles stand behind: "Kick - Home", "Bass - Home". */
 	isBehind: boolean;
+	/** Whether its files may be the stems of the song that it is called after. */
 	couldBeSong: boolean;
-	/** "01 Kick" and "01 Bass" */
+	/** Whether its files count as one song: "01 Kick", "01 Bass". */
 	sharesNumber: boolean;
 }
 
-/** Finds the titles in the names of a folder's files. */
+/** Finds the titles in the names of a folder's files, be they before or behind what the stems are called. */
 export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSongFolders: boolean): Place[] {
 	const numbered = stems.filter(({ start }) => start === 1);
 	const numbersCountSongs = new Set(numbered.map(numberOf)).size * 2 <= numbered.length;

@@ -2,26 +2,17 @@ import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, labelOf, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { compareNames } from "./importNames.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
 import { readFolder } from "./songReadings.ts";
 import { isShortFor, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
-import { namesInstrument } from "./stemLabels.ts";
-
-/** What nearly all names of an import say tells neither its songs nor their stems apart. */
-const NEARLY_ALL = 0.8;
 
 /** Names the song of every stem. */
 export function findSongs(stems: readonly Stem[]): void {
 	const folders = groupBy(stems, ({ folder }) => folder.path);
-	const names = {
-		common: findCommonWords(stems),
-		uses: countUses(stems),
-		hasFolders: folders.size > 1,
-		isAmongStems:
-			[...folders.values()].filter((inside) => inside.some(namesInstrument)).length * 2 > folders.size,
-	};
+	const names = compareNames(folders);
 	for (const [path, inside] of folders) {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
 		countVoices(inside);
@@ -33,49 +24,14 @@ export function findSongs(stems: readonly Stem[]): void {
 	for (const stem of stems) leaveOutWords(stem, names.common);
 }
 
-function findCommonWords(stems: readonly Stem[]): Set<string> {
-	const music = stems.filter((stem) => !isTechnical(stem));
-	const words = music.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
-	// Short numbers count songs and stems.
-	const uses = groupBy(
-		words.filter((word) => /\D|\d{4}/.test(word)),
-		(word) => word,
-	);
-	const isCommon = (count: number) => count > 1 && count > NEARLY_ALL * music.length;
-	return new Set([...uses].flatMap(([word, found]) => (isCommon(found.length) ? word : [])));
-}
-
-/** Behind or before how many titles the same words stand. Where a name has no title, its folder has one. */
-function countUses(stems: readonly Stem[]): Map<string, number> {
-	const uses = stems.flatMap(({ folder, name, start }) => {
-		const words = name.words.slice(start);
-		return words.flatMap((_, at) => {
-			const parts = [words.slice(0, at), words.slice(at)].map(keyOf);
-			const [first = "", last = ""] = parts;
-			return [
-				{ label: last, title: `${folder.path}/${first}` },
-				{ label: first, title: `${folder.path}/${last}` },
-			];
-		});
-	});
-	const titles = ([label, found]: [string, { title: string }[]]) =>
-		[label, new Set(found.map(({ title }) => title)).size] as const;
-	return new Map([...groupBy(uses, ({ label }) => label)].map(titles));
-}
-
 /** "Drums (Custom Backing Track)" are drums where all are called so. */
 function leaveOutWords(stem: Stem, common: ReadonlySet<string>): void {
 	const { name, start, from, to } = stem;
-	const isOwn = ({ key }: NameWord) => !common.has(key);
-	const before = [...name.words.slice(0, start), ...name.words.slice(start, from).filter(isOwn)];
-	const title = name.words.slice(from, to);
-	const words = [...before, ...title, ...name.words.slice(to).filter(isOwn)];
-	const shortened = {
-		...stem,
-		name: { ...name, words },
-		from: before.length,
-		to: before.length + title.length,
-	};
+	const isKept = ({ key }: NameWord, index: number) =>
+		index < start || (index >= from && index < to) || !common.has(key);
+	const words = name.words.filter(isKept);
+	const before = name.words.slice(0, from).filter(isKept).length;
+	const shortened = { ...stem, name: { ...name, words }, from: before, to: before + to - from };
 	const namesRole = (named: Stem) => classifyStemRole(labelOf(named)).confidence === "high";
 	if (namesRole(shortened) || !namesRole(stem)) Object.assign(stem, shortened);
 }

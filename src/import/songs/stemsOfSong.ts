@@ -1,28 +1,18 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, VERSION_WORDS, WHOLE_SONG_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, isLonger } from "./stem.ts";
 import { isInstrument, type Label, labelOfWords } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
-/** What the names of an import tell together. */
-export interface ImportNames {
-	/** What nearly all of them say. */
-	common: ReadonlySet<string>;
-	/** Behind or before how many titles the same words stand. */
-	uses: ReadonlyMap<string, number>;
-	hasFolders: boolean;
-	/** Whether most folders hold instruments. */
-	isAmongStems: boolean;
-}
-
-/** Where names are read. */
-export interface Reading extends ImportNames {
-	/** "Kick - Home" and "Bass - Home" */
+/** How the files are named that may be one song. */
+export interface SongNames extends ImportNames {
+	/** Whether the title stands behind: "Kick - Home", "Bass - Home". */
 	isBehind: boolean;
-	/** Whether the files are all of their folder. */
+	/** Whether they are all files of their folder. */
 	isFolder: boolean;
 }
 
@@ -40,6 +30,8 @@ interface Candidate extends Place {
 	isUsual: boolean;
 }
 
+type Weigh = (file: Candidate) => number;
+
 /** What has to be assumed for a stem that is called like nothing known, where a song counts as 1. */
 const ODD_STEM = 0.5;
 
@@ -47,47 +39,30 @@ const ODD_STEM = 0.5;
  * Files that may share a title, as the stems of one song: 0 for those that plainly are, infinity for those that are not,
  * and for others what has to be assumed.
  */
-export function weighStems(places: readonly Place[], reading: Reading): number[] {
-	const files = places.map((place) => describe(place, reading));
-	const ofOtherSongs = new Set(findOtherSongs(files, reading.isBehind));
-	if (reading.isFolder) for (const file of findOtherSongs(files, true)) ofOtherSongs.add(file);
+export function weighStems(places: readonly Place[], names: SongNames): number[] {
+	const files = places.map((place) => describe(place, names));
+	const ofOtherSongs = new Set(findOtherSongs(files, names.isBehind));
+	if (names.isFolder) for (const file of findOtherSongs(files, true)) ofOtherSongs.add(file);
 	const own = files.filter((file) => !ofOtherSongs.has(file));
 	const hasInstruments = own.some(({ isNamed, isMusic }) => isNamed && isMusic);
-	const weigh = hasInstruments ? weighBesideInstruments(own, files, reading) : weighNameless(own, reading);
+	const weigh = (hasInstruments ? weighBesideInstruments : weighNameless)(own, names);
 	return files.map((file) => (ofOtherSongs.has(file) ? Infinity : weigh(file)));
 }
 
 /** "Home - Whale" is a stem beside "Home - Kick", while "Home (Live)" and the longer "Home Again" are songs. */
-function weighBesideInstruments(
-	own: readonly Candidate[],
-	files: readonly Candidate[],
-	{ isBehind }: Reading,
-): (file: Candidate) => number {
+function weighBesideInstruments(files: readonly Candidate[], { isBehind }: SongNames): Weigh {
 	const music = files.filter(({ isMusic }) => isMusic);
-	const played = own.filter(({ isNamed, isMusic }) => isNamed && isMusic);
-	const known = music.filter(({ isTitle, isNamed, isDetail }) => isTitle || isNamed || isDetail);
-	const areAlike = areEquallyLong(music.map(({ stem }) => stem));
-	const kinds = new Set(known.map(({ isNamed, label }) => (isNamed ? label.kind : "detail")));
-	const oddWords = music.filter((file) => !known.includes(file) && !isVersion(file));
+	const instruments = music.filter(({ isNamed }) => isNamed);
+	if (nameSongs(music, instruments, isBehind)) return () => Infinity;
 
-	const besides = music.filter(({ isTitle }) => !isTitle);
-	// "Home Playback" and "Home Playback (Live)"
-	const areVersions = besides.length > 1 && played.every(({ label }) => label.kind === "whole");
-	// "Ann Ode - Strings" beside "Ann Ode - Home" and "Ann Ode - Sky"
-	const areTitles =
-		!areAlike && new Set(oddWords.map((file) => wordBeside(file, isBehind))).size > known.length;
-	// "Piano Man" and "Tambourine Man"
-	const isGuess =
-		isBehind && kinds.size < 3 && !areAlike && !played.some(({ isParted, isUsual }) => isParted || isUsual);
-	if (areVersions || areTitles || isGuess) return () => Infinity;
-
-	const instruments = played.map(({ stem }) => stem);
-	const areUncut = instruments.length > 2 && areEquallyLong(instruments);
-	const areInBrackets = played.filter(inBrackets).length * 2 > played.length;
+	const stems = instruments.map(({ stem }) => stem);
+	const areUncut = stems.length > 2 && areEquallyLong(stems);
+	const areInBrackets = instruments.filter(inBrackets).length * 2 > instruments.length;
+	const isAmongStems = music.filter(isKnown).length > 1;
 	const fits = ({ stem }: Candidate) =>
-		known.length > 1
-			? !(areUncut && isLonger(stem, instruments))
-			: areAlike || (stem.seconds === 0 && stem.bytes === 0);
+		isAmongStems
+			? !(areUncut && isLonger(stem, stems))
+			: areEquallyLong(music.map(({ stem }) => stem)) || (stem.seconds === 0 && stem.bytes === 0);
 	return (file) => {
 		if (file.isTitle || file.isNamed) return 0;
 		const isMaster = file.rest.every(({ key }) => WHOLE_SONG_WORDS.has(key));
@@ -97,13 +72,29 @@ function weighBesideInstruments(
 	};
 }
 
+/** Whether they are songs that only begin or end alike, though some of them are called like instruments. */
+function nameSongs(
+	music: readonly Candidate[],
+	instruments: readonly Candidate[],
+	isBehind: boolean,
+): boolean {
+	const besides = music.filter(({ isTitle }) => !isTitle);
+	// "Home Playback" and "Home Playback (Live)"
+	if (besides.length > 1 && instruments.every(({ label }) => label.kind === "whole")) return true;
+	if (areEquallyLong(music.map(({ stem }) => stem))) return false;
+	const known = music.filter(isKnown);
+	const odd = music.filter((file) => !isKnown(file) && !isVersion(file));
+	// "Ann Ode - Strings" beside "Ann Ode - Home" and "Ann Ode - Sky"
+	if (new Set(odd.map((file) => wordBeside(file, isBehind))).size > known.length) return true;
+	const kinds = new Set(known.map(({ isNamed, label }) => (isNamed ? label.kind : "detail")));
+	// "Piano Man" and "Tambourine Man"
+	return isBehind && kinds.size < 3 && !instruments.some(({ isParted, isUsual }) => isParted || isUsual);
+}
+
 /** "Home - Growl" and "Home - Zap" beside "Sky - Growl" and "Sky - Zap", or the tracks of a recorder */
-function weighNameless(
-	own: readonly Candidate[],
-	{ isFolder, isAmongStems }: Reading,
-): (file: Candidate) => number {
-	const music = own.filter(({ isMusic }) => isMusic);
-	const hasClick = own.some(({ isMusic, isNamed }) => isNamed && !isMusic);
+function weighNameless(files: readonly Candidate[], { isFolder, isAmongStems }: SongNames): Weigh {
+	const music = files.filter(({ isMusic }) => isMusic);
+	const hasClick = files.some(({ isMusic, isNamed }) => isNamed && !isMusic);
 	const areTracks = music.every(({ isDetail }) => isDetail);
 	const areUsual = music.every(({ isUsual }) => isUsual);
 	const areTold = areUsual || (isFolder && (hasClick || isAmongStems || areTracks));
@@ -117,7 +108,7 @@ function weighNameless(
 	};
 }
 
-function describe(place: Place, { uses, common, hasFolders, isFolder }: Reading): Candidate {
+function describe(place: Place, { uses, common, hasFolders, isFolder }: SongNames): Candidate {
 	const { rest } = place;
 	// In a single folder, what all names end with is the title.
 	const isNoise = ({ key }: NameWord) => common.has(key) && (!isFolder || hasFolders || /^\d{4}$/.test(key));
@@ -134,6 +125,10 @@ function describe(place: Place, { uses, common, hasFolders, isFolder }: Reading)
 		isDetail: label.oddWords === 0,
 		isUsual: (uses.get(key) ?? 0) > 1,
 	};
+}
+
+function isKnown({ isTitle, isNamed, isDetail }: Candidate): boolean {
+	return isTitle || isNamed || isDetail;
 }
 
 function isVersion({ rest }: Place): boolean {

@@ -1,0 +1,52 @@
+import { groupBy } from "../../core/groupBy.ts";
+import { keyOf } from "../roles/stemNames.ts";
+import { isTechnical, type Stem } from "./stem.ts";
+import { namesInstrument } from "./stemLabels.ts";
+
+/** What the names of an import tell together. */
+export interface ImportNames {
+	/** The band, the studio, "mastered": what nearly all of them say tells neither songs nor stems apart. */
+	common: ReadonlySet<string>;
+	/** Behind or before how many titles the same words stand. Where a name has no title, its folder has one. */
+	uses: ReadonlyMap<string, number>;
+	hasFolders: boolean;
+	/** Whether most folders hold instruments. */
+	isAmongStems: boolean;
+}
+
+const NEARLY_ALL = 0.8;
+
+export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): ImportNames {
+	const inFolders = [...folders.values()];
+	const stems = inFolders.flat();
+	return {
+		common: findCommonWords(stems),
+		uses: countUses(stems),
+		hasFolders: folders.size > 1,
+		isAmongStems: inFolders.filter((inside) => inside.some(namesInstrument)).length * 2 > folders.size,
+	};
+}
+
+function findCommonWords(stems: readonly Stem[]): Set<string> {
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const words = music.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
+	const uses = groupBy(words, (word) => word);
+	const isCommon = (word: string) => (uses.get(word)?.length ?? 0) > Math.max(1, NEARLY_ALL * music.length);
+	// Short numbers count songs and stems.
+	return new Set([...uses.keys()].filter((word) => isCommon(word) && /\D|\d{4}/.test(word)));
+}
+
+function countUses(stems: readonly Stem[]): Map<string, number> {
+	const titles = new Map<string, Set<string>>();
+	const note = (label: string, title: string) =>
+		titles.set(label, (titles.get(label) ?? new Set()).add(title));
+	for (const { folder, name, start } of stems) {
+		const words = name.words.slice(start);
+		for (const at of words.keys()) {
+			const [first, last] = [keyOf(words.slice(0, at)), keyOf(words.slice(at))];
+			note(last, `${folder.path}/${first}`);
+			note(first, `${folder.path}/${last}`);
+		}
+	}
+	return new Map([...titles].map(([label, found]) => [label, found.size]));
+}
