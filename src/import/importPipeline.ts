@@ -17,7 +17,7 @@ import {
 	UNKNOWN_SONG,
 } from "./songs/songDetector.ts";
 import { fileNameOf, folderOf, type ImportedArchive } from "./songs/songFolders.ts";
-import { type GroupHint, learnBoilerplateTokens, stage0MergeGroups } from "./songs/songGrouping.ts";
+import { type GroupHint, stage0MergeGroups } from "./songs/songGrouping.ts";
 import { inListedOrder } from "./songs/songOrder.ts";
 
 export interface ImportedStem extends NamedStem, ArrangementDescription {
@@ -97,11 +97,7 @@ export function runImportPipeline(
 		restsOnLength: areNameless(members.map(({ stem }) => stem)),
 		stems: members.map(({ stem }) => stem),
 	}));
-	const boilerplate = learnBoilerplateTokens(named.map(({ stem }) => stem.originalFileName));
-	const songs = stage0MergeGroups(
-		groups.filter(({ name }) => name !== TECHNICAL_SONG),
-		{ boilerplate },
-	).map(describeSong);
+	const songs = stage0MergeGroups(groups.filter(({ name }) => name !== TECHNICAL_SONG)).map(describeSong);
 	const technical = groups.find(({ name }) => name === TECHNICAL_SONG);
 	if (technical) {
 		songs.push(describeSong({ ...technical, songName: TECHNICAL_SONG, confidence: "green", hints: [] }));

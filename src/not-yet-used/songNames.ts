@@ -1,9 +1,9 @@
-import { ROLE_ALIASES } from "../import/roles/stemVocabulary.ts";
+import { groupBy } from "../core/groupBy.ts";
+import { ROLE_ALIASES, wordKind } from "../import/roles/stemVocabulary.ts";
 import { detectSongs, type SongInfo } from "../import/songs/songDetector.ts";
 import {
 	DEFAULT_NAME_SIMILARITY_THRESHOLD,
 	joinAlike,
-	learnBoilerplateTokens,
 	type NameOptions,
 	normalizeForGroup,
 	ratio,
@@ -13,9 +13,27 @@ import {
 
 // Waits for a screen that proposes which songs are one.
 
+const BOILERPLATE_SHARE = 0.6;
+
 /** What the path of a file tells without its neighbours. */
 export function parseSongInfo(filePath: string): SongInfo {
 	return detectSongs([{ path: filePath, seconds: 0, bytes: 0 }])[0] as SongInfo;
+}
+
+/** The words that more than a share of all file names hold, roles and short numbers aside. */
+export function learnBoilerplateTokens(
+	fileNames: readonly string[],
+	threshold = BOILERPLATE_SHARE,
+): Set<string> {
+	if (fileNames.length < 3) return new Set();
+	const tokens = fileNames.flatMap((name) => [...new Set(tokenize(name))]);
+	const counted = groupBy(
+		tokens.filter((token) => wordKind(token) === "title"),
+		(token) => token,
+	);
+	return new Set(
+		[...counted].filter(([, uses]) => uses.length > threshold * fileNames.length).map(([token]) => token),
+	);
 }
 
 /** The positions of names that are spelled alike. */

@@ -1,6 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeFileName } from "../../core/text.ts";
-import { wordKind } from "../roles/stemVocabulary.ts";
 import { UNKNOWN_SONG } from "./songDetector.ts";
 
 /** What the merge reads of a stem. */
@@ -51,16 +50,14 @@ export const DEFAULT_NAME_SIMILARITY_THRESHOLD = 0.85;
 export const DURATION_RESCUE_TOLERANCE_MS = 20;
 export const MIN_RESCUE_DURATION_SEC = 5;
 export const DURATION_CONFIRM_TOLERANCE_MS = 150;
-const BOILERPLATE_SHARE = 0.6;
 /** By which a mix may outlast the stems of its song. */
 const LONGEST_TAIL_SECONDS = 5;
 
 /** Joins groups of one song whose names are spelled differently. */
 export function stage0MergeGroups<Stem extends GroupedStem>(
 	groups: readonly ExactSongGroup<Stem>[],
-	{ boilerplate = new Set() }: NameOptions = {},
 ): MergedSongGroup<Stem>[] {
-	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name, { boilerplate })]));
+	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name)]));
 	const byLength = new Set(groups.filter(({ restsOnLength }) => restsOnLength));
 	const songs = joinAlike(groups, (a, b) => {
 		if (a.folder !== b.folder && withoutNumbers(a.name) !== withoutNumbers(b.name)) return false;
@@ -82,8 +79,8 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	});
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
-		const canonical = pickCanonicalName(members, boilerplate);
-		const usual = pickCanonicalName(members, boilerplate, ({ stems }) => -stems.filter(isMusic).length);
+		const canonical = pickCanonicalName(members);
+		const usual = pickCanonicalName(members, ({ stems }) => -stems.filter(isMusic).length);
 		const hints = [
 			hint("merged_by_length", members.some((group) => byLength.has(group)) ? stems : []),
 			hint("length_outlier", lengthOutliers(stems)),
@@ -194,35 +191,15 @@ function lengthOutliers<Stem extends GroupedStem>(stems: readonly Stem[]): Stem[
 	return measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
 }
 
-/** A real title wins over none, then one that does not begin with the artist, then the lowest weight. */
+/** A real title wins over none, then the lowest weight. */
 function pickCanonicalName<Group extends ExactSongGroup>(
 	groups: readonly Group[],
-	boilerplate: ReadonlySet<string>,
 	weightOf = ({ name }: Group) => name.length,
 ): Group {
-	const rank = ({ name }: Group): number => {
-		if (name === UNKNOWN_SONG) return 2;
-		return boilerplate.has(tokenize(name)[0] ?? "") ? 1 : 0;
-	};
+	const rank = ({ name }: Group) => Number(name === UNKNOWN_SONG);
 	return [...groups].sort(
 		(a, b) => rank(a) - rank(b) || weightOf(a) - weightOf(b) || (a.name < b.name ? -1 : 1),
 	)[0] as Group;
-}
-
-/** The words that more than a share of all file names hold, roles and short numbers aside. */
-export function learnBoilerplateTokens(
-	fileNames: readonly string[],
-	threshold = BOILERPLATE_SHARE,
-): Set<string> {
-	if (fileNames.length < 3) return new Set();
-	const tokens = fileNames.flatMap((name) => [...new Set(tokenize(name))]);
-	const counted = groupBy(
-		tokens.filter((token) => wordKind(token) === "title"),
-		(token) => token,
-	);
-	return new Set(
-		[...counted].filter(([, uses]) => uses.length > threshold * fileNames.length).map(([token]) => token),
-	);
 }
 
 /** What tells one song's name from another's. Role words stay: "Drum Song" is not "Bass Song". */
