@@ -116,7 +116,7 @@ function sectionRows(song: SetlistSong): TemplateResult {
 		</span>
 		<span class="cell" data-help="aset-loop">
 			<label class="field" title=${t("aset.loop.title")}>
-				${numberField((entry) => setAsetLoop(index, entry), loops(index), { label: nameFor(t("aset.loop"), index) })}×
+				${numberField((entry) => setAsetLoop(index, entry), loops(index), { label: nameFor(t("aset.loop"), index), placeholder: "0" })}×
 			</label>
 		</span>
 		<span class="cell" data-help="aset-pause">
