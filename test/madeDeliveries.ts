@@ -48,7 +48,8 @@ const [DRUMS = [], BASS = [], MUSIC = [], VOICES = [], LEADS = [], ODD = []] = l
 	Synth 1, Synth 2, Lead Synth, Strings, Streicher, Brass, Sax, Trompete, Arp, FX, Flute, Cello, Riser`,
 	"Lead Vox, Vox, Vocals, Gesang, Main Vox, BGV, BGV 1, BGV 2, Chor, Backing Vocals, Harmony, Adlibs, Backings",
 	"Click, Klick, Guide, Cues, Timecode, Click Track",
-	"Loop 1, Loop 2, Loops, Whale, Atmo, Crowd, Pluck, Texture, Glitch, Hook, Donner, Bubbles, Shimmer, Reese",
+	`Loop 1, Loop 2, Loops, Whale, Atmo, Crowd, Pluck, Texture, Glitch, Hook, Donner, Bubbles, Shimmer, Reese, Live Room,
+	Radio Noise, Thunder`,
 );
 const SIDES = listsOf("OH L, OH R", "Gtr L, Gtr R", "BV L, BV R", "Keys L, Keys R", "Room L, Room R");
 
@@ -90,6 +91,7 @@ const WAYS: Record<string, NameOfStem> = {
 	"S - T": (t, s) => `${s} - ${t}`,
 	"S (T)": (t, s) => `${s} (${t})`,
 	S_T: (t, s) => `${joined(s)}_${joined(t)}`,
+	S_T_N: (t, s, _, __, stem) => `${joined(s)}_${joined(t)}_${stem}`,
 	"NN T - S": (t, s, _, song) => `${two(song)} ${t} - ${s}`,
 	NN_T_S: (t, s, _, song) => `${two(song)}_${joined(t)}_${joined(s)}`,
 	T_BPM_S: (t, s, _, song) => `${joined(t)}_${bpm(song)}bpm_${joined(s)}`,
@@ -101,6 +103,11 @@ const WAYS: Record<string, NameOfStem> = {
 	T_S_48k24b: (t, s) => `${joined(t)}_${joined(s)}_48k24b`,
 	"T - S - DATE": (t, s) => `${t} - ${s} - 2027-01-02`,
 };
+
+/** How a file may be called that somebody sends later. */
+const LATE = ["T S", "T - S", "S T", "s_t"].map(
+	(way) => WAYS[way] ?? ((t: string, s: string) => `${s} ${t}`.toLowerCase()),
+);
 
 const FINISHED: Record<string, NameOfStem> = {
 	T: (t) => t,
@@ -161,8 +168,13 @@ export function makeDelivery(number: number): MadeDelivery {
 		const seconds = 140 + 150 * next();
 		const isPlayed = (stem: string) => !isVaried || /Drums| [LR]$/.test(stem) || next() < 0.8;
 		const own = next() < 0.2 ? some(ODD, 1) : [];
-		const addStem = (stem: string, at: number) =>
-			add(nameOf(title, stem, band, index + 1, at + 1), seconds * (isCut ? 0.75 + 0.25 * next() : 1));
+		const addStem = (stem: string, at: number) => {
+			const name = nameOf(title, stem, band, index + 1, at + 1);
+			// A late "Thunder Home" could as well be a song.
+			const isLate = at > 1 && next() < 0.02 && !ODD.includes(stem);
+			const path = isLate ? name.replace(/[^/]*$/, pick(LATE)(title, stem, band, 0, 0)) : name;
+			return add(path, seconds * (isCut ? 0.75 + 0.25 * next() : 1));
+		};
 		const music = [...new Set([...kit.filter(isPlayed), ...own])];
 		const song = {
 			title,

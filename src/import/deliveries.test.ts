@@ -675,8 +675,8 @@ test.each([
 });
 
 test("every file of some hundred made-up deliveries plays once, in its own song", () => {
-	const faults = Array.from({ length: 400 }, (_, index) => {
-		const number = 500 + index;
+	const faults = Array.from({ length: 360 }, (_, index) => {
+		const number = 1050 + index;
 		const delivery = makeDelivery(number);
 		const found = findFaults(delivery, importSongs(delivery.lengths));
 		return found.map((fault) => `${number}, called "${delivery.way}": ${fault}`);

@@ -510,7 +510,7 @@ test.each<[string, string, number | null, string | null]>([
 	["NightDrive-128-Am-Drums", "Night Drive", 128, "Am"],
 	["Home-C-Drums", "Home", null, null],
 	["Home/Home.Kick.83.5BPM", "Home", 83.5, null],
-	["Home/Amp 1A", "Home", null, null],
+	["Home/Kick 1A", "Home", null, null],
 	["Home/Home 8A 128 Kick", "Home", 128, "Am"],
 	["Summer of 69 120 BPM", "Summer of 69", 120, null],
 	["Home 95-128 BPM", "Home", 128, null],

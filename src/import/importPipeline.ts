@@ -151,9 +151,11 @@ function isStemFile(path: string): boolean {
 
 /** "Home.wav", "Home.mp3" and "Home (mit Klick).wav" are one to those who read names. */
 function recordingOf(path: string): string {
-	const { words, facts } = readWords(fileNameOf(path));
+	const { text, facts } = readWords(fileNameOf(path));
+	// "It's Over" and "Its Over" are two songs.
+	const name = text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}'’!?]/gu, "");
 	const others = facts.filter(({ kind }) => kind !== "click");
-	return [folderOf(path), ...words.map(({ key }) => key), ...others.map(({ text }) => text)].join("\n");
+	return [folderOf(path), name, ...others.map(({ text }) => text)].join("\n");
 }
 
 function nameStem(

@@ -69,10 +69,11 @@ export function roleOfStem(stem: StemName, title: string, folderPath = ""): Stem
 	return isGuessed(role) && saysOnlyTitle(label, title) ? { ...role, confidenceReason: TITLE_ALONE } : role;
 }
 
-/** "Home", "Home 2024" and "Home (Radio Edit)" name no stem. */
+/** "Home", "Home 2024", "Home FINAL v2" and "Home (Radio Edit)" name no stem, nor does "Home" in "Home 95". */
 function saysOnlyTitle(label: string, title: string): boolean {
-	const words = new Set([...WHOLE_SONG_WORDS, ...normalizeText(title).split(" ")]);
-	return label.split(" ").every((word) => words.has(word) || /^(?:(?:19|20)\d\d)?$/.test(word));
+	const saysNothing = (word: string) => WHOLE_SONG_WORDS.has(word) || /^(?:(?:19|20)\d\d|\d|v)?$/.test(word);
+	const name = label.split(" ").filter((word) => !saysNothing(word));
+	return name.length === 0 || normalizeText(title).replace(/ \d+$/, "") === name.join(" ");
 }
 
 /** Reads a stem's name from those of its words that say something. */

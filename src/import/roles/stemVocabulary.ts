@@ -66,7 +66,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
 		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiera, tastiere,
-		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, клавиши`,
+		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, stråk, stråkar, клавиши`,
 	),
 	alias(
 		"Backing Vocals",
@@ -77,13 +77,13 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
 		dritte stimme, oberstimme, unterstimme, coro, coros, choeur, chœur, choeurs,
 		chœurs, cori, koor, achtergrondzang, vocais, kinderchor, frauenchor, damenchor, männerchor, herrenchor,
-		opernchor, gospelchor, choristen, choristes, coristas, coristi`,
+		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör`,
 		"background_vocals",
 	),
 	alias(
 		"Main Vocals",
 		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella,
-		acappella, voz, voix, voce, zang, vokal, wokal, zpěv, laulu, вокал`,
+		acappella, voz, voix, voce, zang, sång, vokal, wokal, zpěv, laulu, вокал`,
 		"lead_vocal",
 	),
 	alias(
@@ -103,7 +103,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
 		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
 		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
-		vibraphone, percs, metales, cuivres, metais, fiati, blazers`,
+		vibraphone, percs, metales, cuivres, metais, fiati, blazers, blås`,
 		"instrumental",
 	),
 	// An "Alto Sax" is none.
@@ -168,14 +168,14 @@ const DETAILS = wordList(
 /** What the file of a finished song is called besides its title. */
 export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
 	wordList(
-		`full, komplett, complete, stereo, song, final, bounce, print, mastered, remastered, album, radio, edit,
+		`full, komplett, complete, stereo, song, final, new, neu, old, bounce, print, mastered, remastered, album, radio, edit,
 		version`,
 	),
 );
 
 /** No stem is called so. But an "Acoustic" is a guitar, too. */
 export const VERSION_WORDS: ReadonlySet<string> = new Set(
-	wordList("live, remix, unplugged, reprise, cover, extended, radio"),
+	wordList("live, remix, unplugged, reprise, cover, extended, radio, tiefer, hoher"),
 );
 
 /** Folders that only sort files, and what folders of songs are called besides their song. */

@@ -23,15 +23,17 @@ export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): Imp
 		common: findCommonWords(stems),
 		uses: countUses(stems),
 		hasFolders: folders.size > 1,
-		isAmongStems: inFolders.filter((inside) => inside.some(namesInstrument)).length * 2 > folders.size,
+		isAmongStems: stems.filter(namesInstrument).length * 2 > stems.length,
 	};
 }
 
 function findCommonWords(stems: readonly Stem[]): Set<string> {
 	const music = stems.filter((stem) => !isTechnical(stem));
-	const words = music.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
+	// Beside the only playback, its click shows what both say.
+	const named = music.length === 1 ? stems : music;
+	const words = named.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
 	const uses = groupBy(words, (word) => word);
-	const isCommon = (word: string) => (uses.get(word)?.length ?? 0) > Math.max(1, NEARLY_ALL * music.length);
+	const isCommon = (word: string) => (uses.get(word)?.length ?? 0) > Math.max(1, NEARLY_ALL * named.length);
 	// Short numbers count songs and stems.
 	return new Set([...uses.keys()].filter((word) => isCommon(word) && /\D|\d{4}/.test(word)));
 }

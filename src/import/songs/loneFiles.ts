@@ -2,7 +2,7 @@ import { textOf } from "../roles/stemNames.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
-import { isInstrument, labelOfWords } from "./stemLabels.ts";
+import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
 import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
 /** What tells a click from a song that is called like one. */
@@ -45,7 +45,7 @@ function leadsShow(place: Place, { equallyLong, areNumberedSongs }: ClickFacts):
 function namesStem(place: Place): boolean {
 	const { stem, rest, isParted } = place;
 	const isInBracket = /[([][^)\]]*$/.test(stem.name.text.slice(0, rest[0]?.start));
-	return isInstrument(labelOfWords(rest)) && (isParted || !isInBracket);
+	return isInstrument(labelOfWords(rest)) && !namesVersion(rest) && (isParted || !isInBracket);
 }
 
 /** "Home Click" does, where it is as long as "Home", but "Still Counting" is a song. */

@@ -57,6 +57,7 @@ export function detectSongs(
 		const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
 		return {
 			...readStemName(fileNameOf(path)),
+			end: 0,
 			folder,
 			isAmongClicks: holdsClick(readWords(folder.sortedBy)),
 			seconds,

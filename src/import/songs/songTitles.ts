@@ -115,7 +115,7 @@ function hasTitleWord(part: readonly NameWord[]): boolean {
 	return part.some(({ key }) => wordKind(key) === "title");
 }
 
-function endsWithTempo({ words }: SongTitle): boolean {
+export function endsWithTempo({ words }: Pick<SongTitle, "words">): boolean {
 	return words.length > 1 && isBareTempo(words.at(-1)?.key ?? "");
 }
 

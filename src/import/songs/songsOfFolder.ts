@@ -1,27 +1,61 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, labelOf, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
-import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { CHANNEL_SIDES, CONTAINER_WORDS, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { compareNames } from "./importNames.ts";
+import { findLateStems } from "./lateStems.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
-import { readFolder } from "./songReadings.ts";
+import { readFolder, type Song } from "./songReadings.ts";
 import { isShortFor, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
+import { isInstrument, labelOfWords } from "./stemLabels.ts";
 
 /** Names the song of every stem. */
 export function findSongs(stems: readonly Stem[]): void {
 	const folders = groupBy(stems, ({ folder }) => folder.path);
 	const names = compareNames(folders);
-	for (const [path, inside] of folders) {
+	const songs = [...folders].flatMap(([path, inside]) => {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
 		countVoices(inside);
-		for (const { stem, from, to } of readFolder(inside, names, below.length > 1)) {
-			Object.assign(stem, { start: Math.min(stem.start, from), from, to });
-		}
-		nameSongs(inside);
+		findTitleEnds(inside, names.common);
+		return readFolder(inside, names, below.length > 1);
+	});
+	const late = findLateStems(songs, names.common);
+	const lateStems = new Set([...late.keys()].map(({ stem }) => stem));
+	const found = songs.filter((song) => !song.some(({ stem }) => lateStems.has(stem)));
+	for (const { stem, from, to } of [...found.flat(), ...late.keys()]) {
+		Object.assign(stem, { start: Math.min(stem.start, from), from, to });
 	}
+	for (const inFolder of groupBy(found, ([first]) => first?.stem.folder.path).values()) nameSongs(inFolder);
+	for (const [{ stem }, [first]] of late) stem.song = first?.stem.song ?? null;
 	for (const stem of stems) leaveOutWords(stem, names.common);
+}
+
+/** "Drums_Home_1" and "Bass_Home_2" have their title in common, and so do "Drums_Home_FINAL" and "Bass_Home_FINAL". */
+function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): void {
+	const saysNothing = ({ key }: NameWord) =>
+		common.has(key) && (CONTAINER_WORDS.has(key) || /^\d{4}$/.test(key));
+	for (const stem of stems) stem.end = stem.name.words.findLastIndex((word) => !saysNothing(word)) + 1;
+	const labelOfFirst = ({ name, start, end }: Stem, left: number) =>
+		labelOfWords(name.words.slice(start, end - left));
+	const [beforeLast, last] = [2, 1].map((left) =>
+		groupBy(stems, ({ name, end }) => name.words[end - left]?.key),
+	);
+	const endsWithCount = (stem: Stem) => {
+		const [title, count = ""] = stem.name.words.slice(stem.end - 2, stem.end).map(({ key }) => key);
+		if (
+			!(/^(?:\d\d?|v)$/.test(count) || CHANNEL_SIDES.includes(count)) ||
+			labelOfFirst(stem, 1).oddWords === 0
+		)
+			return false;
+		const alike = beforeLast?.get(title) ?? [];
+		// "Drums Area 51" and "Bass Area 51"
+		const sameCount = alike.filter(({ name, end }) => name.words[end - 1]?.key === count);
+		const isTitle = sameCount.filter((other) => isInstrument(labelOfFirst(other, 2))).length > 1;
+		return !isTitle && (sameCount.length < alike.length || last?.has(title));
+	};
+	for (const stem of stems.filter(endsWithCount)) stem.end -= 1;
 }
 
 /** "Drums (Custom Backing Track)" are drums where all are called so. */
@@ -43,11 +77,14 @@ function countVoices(stems: readonly Stem[]): void {
 	for (const stem of stems.filter(isVoice)) stem.start = 1;
 }
 
-function nameSongs(stems: readonly Stem[]): void {
-	joinSections(stems);
+function nameSongs(found: readonly Song[]): void {
+	const stems = found.flat().map(({ stem }) => stem);
 	const folderTitle = stems[0]?.folder.title ?? null;
-	const songs = [...groupBy(stems.filter(hasTitle), titleKey).values()].flatMap((song) =>
-		splitVersions(song).map((files, version) => ({ files, version })),
+	const lone = new Set(found.flatMap((song) => (song.length === 1 ? song.map(({ stem }) => stem) : [])));
+	const parts = findParts(stems);
+	const titled = stems.filter((stem) => hasTitle(stem) && !parts.includes(stem));
+	const songs = [...groupBy(titled, titleKey).values()].flatMap((alike) =>
+		splitSongs(alike, lone).map((files, version) => ({ files, version })),
 	);
 	for (const { files, version } of songs) {
 		const isFolder = songs.length === 1 && folderTitle && isNamedAfter(files, folderTitle);
@@ -55,18 +92,27 @@ function nameSongs(stems: readonly Stem[]): void {
 		for (const stem of files) stem.song = title;
 	}
 	const [first, ...others] = songs;
-	const belongsToNone = (stem: Stem) => isTechnical(stem) && (others.length > 0 || stems.every(isTechnical));
-	const onlySong = (others.length === 0 && first?.files[0]?.song) || folderTitle;
-	for (const stem of stems) if (!hasTitle(stem)) stem.song = belongsToNone(stem) ? null : onlySong;
+	const onlySong = (others.length === 0 && first?.files[0]?.song) || null;
+	for (const stem of parts) Object.assign(stem, { from: stem.start, to: stem.start, song: onlySong });
+	const untitled = stems.filter((stem) => !hasTitle(stem) && !parts.includes(stem));
+	const isSongFolder = !untitled.every(isTechnical);
+	for (const stem of untitled) stem.song = isSongFolder ? folderTitle : onlySong;
+}
+
+/** "It's Over" and "Its Over" are two finished songs, and each plays alone. */
+function splitSongs(alike: readonly Stem[], lone: ReadonlySet<Stem>): Stem[][] {
+	const isFinished = (stem: Stem) => lone.has(stem) && labelOf(stem) === "" && stem.folder.sortedBy === "";
+	const [first, ...others] = alike.filter(isFinished);
+	if (others.length === 0) return splitVersions(alike);
+	return [alike.filter((stem) => stem === first || !isFinished(stem)), ...others.map((stem) => [stem])];
 }
 
 /** "Intro Pad" is a stem of the only song beside it, when that is as long. */
-function joinSections(stems: readonly Stem[]): void {
-	const isSection = ({ name, from, to }: Stem) =>
+function findParts(stems: readonly Stem[]): Stem[] {
+	const isPart = ({ name, from, to }: Stem) =>
 		name.words.slice(from, to).every(({ key }) => SECTION_WORDS.has(key));
-	const titles = new Set(stems.filter((stem) => !isSection(stem)).map(titleKey));
-	if (titles.size !== 1 || !areEquallyLong(stems)) return;
-	for (const stem of stems.filter(isSection)) stem.from = stem.to = stem.start;
+	const titles = new Set(stems.filter((stem) => !isPart(stem)).map(titleKey));
+	return titles.size === 1 && areEquallyLong(stems) ? stems.filter(isPart) : [];
 }
 
 /** "NIGHTDRIVE", "ND" or "Ann Ode - Night Drive" in the folder "Night Drive". */

@@ -5,6 +5,8 @@ import type { SongTitle } from "./songTitles.ts";
 
 /** A file on its way to its song. */
 export interface Stem extends StemName {
+	/** Where a title behind the stem ends: "Bass_Home_1", "Drums_Home.L". */
+	end: number;
 	folder: SongFolder;
 	/** 0 where the length is not known. */
 	seconds: number;
@@ -17,7 +19,6 @@ export interface Stem extends StemName {
 
 /** The stems of one song are equally long; whole songs are hardly ever that close. */
 const SAME_LENGTH_SECONDS = 1;
-const LONGEST_TAIL = 1.05;
 
 /**
  * Compressed files tell no length, but those of one length are equally large: one by 0.1 % larger is as far from them
@@ -34,17 +35,12 @@ export function areEquallyLong(stems: readonly Stem[]): boolean {
 	return stems.length > 1 && shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
 }
 
-/** Than stems of one length, whose last sound may end a little later. */
-export function isLonger({ seconds, bytes }: Stem, others: readonly Stem[]): boolean {
-	return others.every((other) => (seconds || bytes) > LONGEST_TAIL * (other.seconds || other.bytes));
-}
-
 /** The stems in groups of one length. */
-export function groupByLength(stems: readonly Stem[]): Stem[][] {
+export function groupByLength(stems: readonly Stem[], tolerance = SAME_LENGTH_SECONDS): Stem[][] {
 	const groups: Stem[][] = [];
 	for (const stem of stems.filter((each) => lengthOf(each) > 0).sort((a, b) => lengthOf(a) - lengthOf(b))) {
 		const group = groups.at(-1);
-		if (group && areEquallyLong([...group.slice(0, 1), stem])) group.push(stem);
+		if (group?.[0] && lengthOf(stem) - lengthOf(group[0]) < tolerance) group.push(stem);
 		else groups.push([stem]);
 	}
 	return groups;

@@ -17,6 +17,7 @@ export interface Label {
 	isTechnical: boolean;
 	/** The role; finished mixes and playbacks count as one. */
 	kind: string;
+	role: string;
 	/** How many of its words are in no list. */
 	oddWords: number;
 }
@@ -33,6 +34,17 @@ export function namesInstrument(stem: Stem): boolean {
 
 export function labelOfWords(words: readonly NameWord[]): Label {
 	return readLabel(textOf(words));
+}
+
+/** "Karaoke" and "Playback" */
+export function isPlaybackWord(word: NameWord | undefined): boolean {
+	const label = labelOfWords(word ? [word] : []);
+	return isInstrument(label) && label.kind === "whole";
+}
+
+/** "Home (Acoustic)" and "Home Piano Version" are songs of their own. */
+export function namesVersion(words: readonly NameWord[]): boolean {
+	return words.at(-1)?.key === "version" || /^(?:acoustic|akustik|akustisch)$/.test(textOf(words));
 }
 
 /** "(mit Chor)" */
@@ -58,6 +70,7 @@ export const readLabel = remembered((label: string): Label => {
 		isNamed: found.confidence === "high",
 		isTechnical: found.stemCategory === "technical",
 		kind: isWholeSong(found) || isInstrumental ? "whole" : found.role,
+		role: found.role,
 		oddWords: words.filter(isOdd).length,
 	};
 });

@@ -1,11 +1,11 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
-import { CHANNEL_SIDES, VERSION_WORDS, WHOLE_SONG_WORDS, wordKind } from "../roles/stemVocabulary.ts";
+import { CHANNEL_SIDES, VERSION_WORDS, WITH_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import type { NameWord } from "./nameWords.ts";
+import type { NameWord, NameWords } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
-import { areEquallyLong, isLonger } from "./stem.ts";
-import { isInstrument, type Label, labelOfWords } from "./stemLabels.ts";
+import { areEquallyLong, groupByLength, type Stem } from "./stem.ts";
+import { isInstrument, isPlaybackWord, type Label, labelOfWords, namesVersion } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
 /** How the files are named that may be one song. */
@@ -14,125 +14,188 @@ export interface SongNames extends ImportNames {
 	isBehind: boolean;
 	/** Whether they are all files of their folder. */
 	isFolder: boolean;
+	/** Whether the folder's title is theirs. */
+	isSongFolder: boolean;
 }
 
-/** What a file is called besides the title that it may have. */
+/**
+ * What has to be assumed to read files as the stems of a song, where each song counts as 1. Measured on thousands of
+ * made-up deliveries.
+ */
+const ASSUMED = {
+	/** "Home - Whale"; each further word makes a title more likely: "Home and Away". */
+	oddStem: 1.1,
+	oddWord: 0.4,
+	/** The share of it that falls away beside nothing but instruments. */
+	amongInstruments: 0.5,
+	/** "Home - Whale" beside "Sky - Whale" */
+	usualStem: 0.6,
+	/** "Home 1" and "Home 2" */
+	counted: 0.8,
+	/** "Strings" and "Piano Man" may be songs. */
+	instrument: 0.4,
+	/** "Home Playback" and "Home Karaoke" */
+	secondPlayback: 0.6,
+	noInstruments: 0.5,
+	songFolder: -0.5,
+	amongSongFolders: -0.8,
+	equallyLong: -0.25,
+	/** Where all others are equally long. */
+	otherLength: 0.3,
+	/** Two songs have two lengths. */
+	noCommonLength: 0.95,
+};
+
+/** By which one stem may outlast another. */
+const LONGEST_TAIL_SECONDS = 7.5;
+
+/** A file on trial. */
 interface Candidate extends Place {
+	key: string;
 	label: Label;
 	isMusic: boolean;
-	/** "Home" itself */
-	isTitle: boolean;
-	/** "Home Kick", or one side of "Home" */
-	isNamed: boolean;
-	/** "Home Solo" and "Home Loop 1" say what else stands beside instruments. */
-	isDetail: boolean;
+	/** "Home Kick" */
+	isPart: boolean;
+	/** "Home Playback" */
+	isPlayback: boolean;
 	/** Other songs have the same. */
 	isUsual: boolean;
 }
 
-type Weigh = (file: Candidate) => number;
+interface Assumptions {
+	/** For the song itself. */
+	song: number;
+	/** For each stem; infinity for those that are none. */
+	stems: ReadonlyMap<Stem, number>;
+}
 
-/** What has to be assumed for a stem that is called like nothing known, where a song counts as 1. */
-const ODD_STEM = 0.5;
-
-/**
- * Files that may share a title, as the stems of one song: 0 for those that plainly are, infinity for those that are not,
- * and for others what has to be assumed.
- */
-export function weighStems(places: readonly Place[], names: SongNames): number[] {
+/** Weighs files that share a title as the stems of one song. */
+export function weighStems(places: readonly Place[], names: SongNames): Assumptions {
 	const files = places.map((place) => describe(place, names));
-	const ofOtherSongs = new Set(findOtherSongs(files, names.isBehind));
-	if (names.isFolder) for (const file of findOtherSongs(files, true)) ofOtherSongs.add(file);
-	const own = files.filter((file) => !ofOtherSongs.has(file));
-	const hasInstruments = own.some(({ isNamed, isMusic }) => isNamed && isMusic);
-	const weigh = (hasInstruments ? weighBesideInstruments : weighNameless)(own, names);
-	return files.map((file) => (ofOtherSongs.has(file) ? Infinity : weigh(file)));
-}
-
-/** "Home - Whale" is a stem beside "Home - Kick", while "Home (Live)" and the longer "Home Again" are songs. */
-function weighBesideInstruments(files: readonly Candidate[], { isBehind }: SongNames): Weigh {
 	const music = files.filter(({ isMusic }) => isMusic);
-	const instruments = music.filter(({ isNamed }) => isNamed);
-	if (nameSongs(music, instruments, isBehind)) return () => Infinity;
+	const others = [
+		...findOtherSongs(files, names.isBehind),
+		...(names.isFolder ? findOtherSongs(files, true) : []),
+	];
+	// "Moog Bass", "Moog Lead", "Juno Bass" and "Juno Lead" beside "Drums", or the parts of a song
+	const areParts =
+		names.isSongFolder &&
+		(files.some((file) => file.isPart && !others.includes(file)) ||
+			areEquallyLong(files.map(({ stem }) => stem)));
+	const ofOtherSongs = new Set(areParts ? [] : others);
+	const parts = music.filter((file) => file.isPart && !ofOtherSongs.has(file));
+	const hasClick = files.some(({ isMusic, label }) => !isMusic && isInstrument(label));
+	const areInBrackets = files.filter(inBrackets).length * 2 > files.length;
+	const areMostlyParts = parts.length * 2 - (names.isBehind ? 2 : 0) >= music.length;
+	const weighLength = compareLengths(music, parts, areMostlyParts);
+	// "Thunder Road Kids" and "Thunder Road Kids (Live)" are no choirs.
+	const shared = countShared(music);
 
-	const stems = instruments.map(({ stem }) => stem);
-	const areUncut = stems.length > 2 && areEquallyLong(stems);
-	const areInBrackets = instruments.filter(inBrackets).length * 2 > instruments.length;
-	const isAmongStems = music.filter(isKnown).length > 1;
-	const fits = ({ stem }: Candidate) =>
-		isAmongStems
-			? !(areUncut && isLonger(stem, stems))
-			: areEquallyLong(music.map(({ stem }) => stem)) || (stem.seconds === 0 && stem.bytes === 0);
-	return (file) => {
-		if (file.isTitle || file.isNamed) return 0;
-		const isMaster = file.rest.every(({ key }) => WHOLE_SONG_WORDS.has(key));
-		if (isVersion(file) || (inBrackets(file) !== areInBrackets && !isMaster)) return Infinity;
-		if (file.isDetail) return 0;
-		return fits(file) ? ODD_STEM : Infinity;
+	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
+	const isOnly = ({ label }: Candidate) =>
+		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
+	const areAllParts =
+		names.isSongFolder &&
+		parts.length === music.length &&
+		new Set(parts.map(({ label }) => label.role)).size === parts.length;
+	const arePartsOfTitle = !names.isBehind && areMostlyParts;
+	const isKnown = (file: Candidate) => {
+		if (!file.isMusic) return isInstrument(file.label);
+		if (file.isPlayback) return isOnly(file);
+		return file.isPart && (file.isUsual || areAllParts || (arePartsOfTitle && file.from < file.to));
+	};
+	const weighName = ({ key, label, isPart, isPlayback, isUsual }: Candidate) => {
+		if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
+		if (isPlayback) return ASSUMED.secondPlayback;
+		if (isPart) return ASSUMED.instrument;
+		if (label.oddWords === 0) return parts.length > 0 ? 0 : ASSUMED.counted;
+		if (isUsual) return ASSUMED.usualStem;
+		const oddName = ASSUMED.oddStem + ASSUMED.oddWord * (label.oddWords - 1);
+		return oddName * (1 - (ASSUMED.amongInstruments * parts.length) / music.length);
+	};
+	const weigh = (file: Candidate) => {
+		const beside = file.rest.slice(shared);
+		if (ofOtherSongs.has(file) || isVersion(file.stem.name, beside)) return Infinity;
+		if (shared > 0 && namesVersion(beside)) return Infinity;
+		if (isKnown(file)) return 0;
+		const isOdd = !file.isPart && !file.isPlayback && file.key !== "";
+		if (isOdd && inBrackets(file) !== areInBrackets) return Infinity;
+		const isUntitled = names.isSongFolder && file.from === file.to && parts.length * 2 >= music.length;
+		return Math.max(0, weighName(file) + (isUntitled ? 0 : weighLength(file)));
+	};
+	const isAmongSongFolders = names.isSongFolder && names.hasFolders && names.isAmongStems;
+	return {
+		song:
+			1 +
+			(parts.length === 0 && !hasClick ? ASSUMED.noInstruments : 0) +
+			(names.isSongFolder ? ASSUMED.songFolder : 0) +
+			(isAmongSongFolders ? ASSUMED.amongSongFolders : 0),
+		stems: new Map(files.map((file) => [file.stem, weigh(file)])),
 	};
 }
 
-/** Whether they are songs that only begin or end alike, though some of them are called like instruments. */
-function nameSongs(
+/** Stems are equally long, or all were cut where their sound ends. */
+function compareLengths(
 	music: readonly Candidate[],
-	instruments: readonly Candidate[],
-	isBehind: boolean,
-): boolean {
-	const besides = music.filter(({ isTitle }) => !isTitle);
-	// "Home Playback" and "Home Playback (Live)"
-	if (besides.length > 1 && instruments.every(({ label }) => label.kind === "whole")) return true;
-	if (areEquallyLong(music.map(({ stem }) => stem))) return false;
-	const known = music.filter(isKnown);
-	const odd = music.filter((file) => !isKnown(file) && !isVersion(file));
-	// "Ann Ode - Strings" beside "Ann Ode - Home" and "Ann Ode - Sky"
-	if (new Set(odd.map((file) => wordBeside(file, isBehind))).size > known.length) return true;
-	const kinds = new Set(known.map(({ isNamed, label }) => (isNamed ? label.kind : "detail")));
-	// "Piano Man" and "Tambourine Man"
-	return isBehind && kinds.size < 3 && !instruments.some(({ isParted, isUsual }) => isParted || isUsual);
-}
-
-/** "Home - Growl" and "Home - Zap" beside "Sky - Growl" and "Sky - Zap", or the tracks of a recorder */
-function weighNameless(files: readonly Candidate[], { isFolder, isAmongStems }: SongNames): Weigh {
-	const music = files.filter(({ isMusic }) => isMusic);
-	const hasClick = files.some(({ isMusic, isNamed }) => isNamed && !isMusic);
-	const areTracks = music.every(({ isDetail }) => isDetail);
-	const areUsual = music.every(({ isUsual }) => isUsual);
-	const areTold = areUsual || (isFolder && (hasClick || isAmongStems || areTracks));
-	const isOnly = music.length < 2 && areTracks;
-	const areStems =
-		!music.some(({ isTitle }) => isTitle) &&
-		(isOnly || (areTold && areEquallyLong(music.map(({ stem }) => stem))));
-	return ({ isTitle, isNamed }) => {
-		if (isTitle || isNamed || (isOnly && areStems)) return 0;
-		return areStems ? ODD_STEM : Infinity;
+	parts: readonly Candidate[],
+	areMostlyParts: boolean,
+): (file: Candidate) => number {
+	const telling = (parts.length > 1 ? parts : music).map(({ stem }) => stem);
+	const findMost = (tolerance?: number) =>
+		groupByLength(telling, tolerance).find((group) => group.length > 1 && group.length * 2 >= telling.length);
+	const alike = findMost(LONGEST_TAIL_SECONDS);
+	const areUncut = parts.length > 1 && findMost() !== undefined;
+	const areCut = parts.length > 1 && areMostlyParts && groupByLength(telling).length * 2 > telling.length;
+	return ({ stem }) => {
+		if (music.length < 2 || !(stem.seconds || stem.bytes)) return 0;
+		if (alike && groupByLength([...alike, stem], LONGEST_TAIL_SECONDS).length === 1)
+			return ASSUMED.equallyLong;
+		if (!alike && !areCut) return ASSUMED.noCommonLength;
+		return areUncut ? ASSUMED.otherLength : 0;
 	};
 }
-
 function describe(place: Place, { uses, common, hasFolders, isFolder }: SongNames): Candidate {
-	const { rest } = place;
-	// In a single folder, what all names end with is the title.
-	const isNoise = ({ key }: NameWord) => common.has(key) && (!isFolder || hasFolders || /^\d{4}$/.test(key));
+	const { rest, from, to } = place;
+	// In a single folder, what all names end with may be the title.
+	const isNoise = (word: NameWord) =>
+		common.has(word.key) &&
+		!isPlaybackWord(word) &&
+		(from < to || !isFolder || hasFolders || /^\d{4}$/.test(word.key));
 	const end = rest.findLastIndex((word) => !isNoise(word)) + 1;
 	const label = labelOfWords(end > 0 ? rest.slice(0, end) : rest);
 	const key = keyOf(rest);
-	const isSide = CHANNEL_SIDES.includes(key);
+	const isPlayback = isInstrument(label) && label.kind === "whole";
 	return {
 		...place,
-		label: isSide ? { ...label, kind: "side" } : label,
+		key,
+		label,
 		isMusic: !label.isTechnical,
-		isTitle: key === "",
-		isNamed: key !== "" && (isInstrument(label) || isSide),
-		isDetail: label.oddWords === 0,
+		isPart: key !== "" && isInstrument(label) && !isPlayback && !rest.some(isPlaybackWord),
+		isPlayback,
 		isUsual: (uses.get(key) ?? 0) > 1,
 	};
 }
 
-function isKnown({ isTitle, isNamed, isDetail }: Candidate): boolean {
-	return isTitle || isNamed || isDetail;
+/** "Home (Live)", "Home (-2)", "Home Piano Version" and "Home mit Gesang" */
+function isVersion({ text }: NameWords, rest: readonly NameWord[]): boolean {
+	const last = rest.at(-1);
+	if (!last) return false;
+	const label = labelOfWords(rest);
+	const isJoined = rest.length > 1 && WITH_WORDS.includes(rest[0]?.key ?? "");
+	const isTransposed = /^\d$/.test(last.key) && /\s[([]?[+-]$/.test(text.slice(0, last.start));
+	const isCalledSo = isTransposed || rest.some(({ key }) => VERSION_WORDS.has(key));
+	return (
+		last.key.endsWith("version") || isJoined || (isCalledSo && (!label.isNamed || label.kind === "whole"))
+	);
 }
 
-function isVersion({ rest }: Place): boolean {
-	return rest.some(({ key }) => VERSION_WORDS.has(key));
+/** How many words stand behind the title of all files. */
+function countShared(files: readonly Candidate[]): number {
+	const [first, ...others] = files.map(({ rest }) => rest);
+	const differs = (word: NameWord, index: number) => others.some((rest) => rest[index]?.key !== word.key);
+	if (!first || others.length === 0) return 0;
+	const shared = first.findIndex(differs);
+	return shared < 0 ? first.length : shared;
 }
 
 function inBrackets({ stem, rest }: Place): boolean {

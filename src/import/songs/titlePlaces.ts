@@ -15,8 +15,8 @@ export interface Place {
 /** The first words of a name as its title, or the last ones where titles stand behind the stems. */
 export function placeTitle(stem: Stem, titleWords: number, isBehind: boolean): Place {
 	const { words } = stem.name;
-	const at = isBehind ? words.length - titleWords : stem.start + titleWords;
-	const [from, to] = isBehind ? [at, words.length] : [stem.start, at];
+	const at = isBehind ? stem.end - titleWords : stem.start + titleWords;
+	const [from, to] = isBehind ? [at, stem.end] : [stem.start, at];
 	return { ...place(stem, from, to), isParted: words[at]?.opensPart ?? false };
 }
 
