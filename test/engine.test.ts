@@ -123,6 +123,7 @@ describe("analysis of a file", () => {
 		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
 		["late click", "click", new Tape(30).lay(play(new Tape(20), [click], { bpm: 120 }).samples, 0.2)],
 		["moved click", "click", new Tape(45).lay(play(new Tape(40), [click], { bpm: 117.3 }).samples, 0.06)],
+		["even click", "click", play(new Tape(45), [click], { bpm: 117.3 })],
 		["eighths", "click", new Tape(30).lay(play(new Tape(30), [eighths], { bpm: 100 }).samples, -0.1)],
 		["six eighths", "click", play(new Tape(30), [sixEighths], { bpm: 135, beatsPerBar: 3 })],
 		["unlabelled click", "misc", play(new Tape(30, 48000), [click], { bpm: 128 })],
@@ -143,6 +144,7 @@ describe("analysis of a file", () => {
 		["faster at the end", "master", inTempos(withBeat(rockBeat, inMinor), fasterAtEnd)],
 		["rising", "master", inTempos(withBeat(rockBeat, inMinor), rising)],
 		["faster click", "click", inTempos([click], faster)],
+		["moved faster click", "click", new Tape(96).lay(inTempos([click], faster).samples, 0.06)],
 		["odd bar", "master", inTempos(withBeat(rockBeat, inMinor), withOddBar)],
 		["slowing down", "master", inTempos(withBeat(rockBeat, inMinor), slowingDown)],
 		["ending", "master", ending],
@@ -292,16 +294,32 @@ describe("analysis of a file", () => {
 	});
 
 	it.each([
-		["counts for other music", "click"],
-		["lies beside the music", "moved click"],
-	])("leaves out a click that %s", async (_, name) => {
+		["counts for other music", "click", "minor", 117.3, { clickFits: false }],
+		["lies beside the music", "moved click", "minor", 117.3, { clickFits: false }],
+		[
+			"does so, but changes its tempo with it",
+			"moved faster click",
+			"faster",
+			100,
+			{ clickLiesBeside: true },
+		],
+		[
+			"has its beats, as the set's would, before the music",
+			"even click",
+			"late",
+			117.3,
+			{ clickLiesBeside: true },
+		],
+		["stays with the music", "faster click", "faster", 100, {}],
+	])("leaves out a click that the set's can replace: one that %s", async (_, name, music, bpm, told) => {
 		const results = await hear([
-			["minor", "master"],
+			[music, "master"],
 			[name, "click"],
 		]);
-		expect(results.get(name)).toMatchObject({ clickDetected: true, clickFits: false });
-		expect(results.get(name)).not.toHaveProperty("tempoBpm");
-		expect(Number(results.get("minor")?.tempoBpm)).toBeCloseTo(117.3, 1);
+		const { clickFits, clickLiesBeside, tempoBpm } = results.get(name) ?? {};
+		expect({ clickFits, clickLiesBeside }).toEqual(told);
+		expect(tempoBpm === undefined).toBe(clickFits === false);
+		expect(Number(results.get(music)?.tempoBpm)).toBeCloseTo(bpm, 1);
 	});
 
 	it("hears a song also beside a click of which no two strikes are a beat apart", async () => {

@@ -7,7 +7,8 @@ from dataclasses import dataclass
 import numpy as np
 
 from .audio import highest_peak, open_audio, read_blocks
-from .clicks import PeakLevels, even_runs, measure_click, nearest_to_zero, share_on_beats
+from .click_fit import counts_for, fits_worse_than_set, lies_beside
+from .clicks import PeakLevels, even_runs, measure_click
 from .harmony import measure_note_use, measure_notes
 from .loudness import LoudnessMeter, integrated_loudness
 from .meter import METERS, Meter
@@ -22,14 +23,6 @@ REFERENCE_ROLES = ("cue", "guide", "ltc", "timecode")
 FULL_MIX_ROLES = ("master", "full mix")
 # A bar looks the same in a picture with a quarter of the rows.
 ROWS_TOGETHER = 4
-# Of the song; what ends earlier may only count in.
-LEAST_OF_CLICK = 0.5
-# Of the rhythm that lies on the music's own beats; on those of another song's click lies next to nothing.
-LEAST_SHARE = 0.25
-# Of all rhythm; so much comes together by chance.
-CHANCE_SHARE = 0.04
-# So far beside the beats, a band hears a click.
-AUDIBLE_SECONDS = 0.03
 # Of a stem's tempo: then the song needs no second opinion on how its beats are counted.
 SURE = 0.8
 CLICK_TEMPO = ("tempoBpm", "tempoConfidence", "tempoSource")
@@ -72,8 +65,10 @@ def analyse_song(results, stems, deep):
     clicks = [result for result in results.values() if result.get("clickDetected")]
     tempos = {results[path].get("tempoBpm") for path in stems} - {None}
     for click in clicks:
-        if not counts_for(click, song, tempos) or lies_beside(click, [results[path] for path in stems]):
+        if not counts_for(click, song, tempos) or fits_worse_than_set(click, song):
             leave_out(click)
+        elif lies_beside(click, song):
+            click["clickLiesBeside"] = True
     meter = None
     if fitting := [click for click in clicks if "tempoBpm" in click]:
         click = max(fitting, key=lambda result: result["tempoConfidence"])
@@ -104,40 +99,6 @@ def meter_of(click):
     bar, beat = ((last - first) / max(1, steps) for first, last, steps in first_runs)
     beats = round(bar / beat) if beat else 0
     return Meter(beats, 0.95) if beats in METERS and abs(bar / beat - beats) < 0.1 else None
-
-
-def lasts(click, song):
-    return click["clickBeats"][-1][1] > LEAST_OF_CLICK * song.duration
-
-
-def counts_for(click, song, tempos):
-    """Music may be recorded anew, and the click that lies beside it still be the old one."""
-    if song.onsets is None:
-        return True
-    onsets = song.onsets.sum(axis=1)
-
-    def share(beats):
-        return share_on_beats(onsets, song.frames_per_second, beats)
-
-    def evenly(bpm):
-        return [[0, song.duration, song.duration * bpm / 60]]
-
-    beats = click["clickBeats"] if lasts(click, song) else evenly(click["tempoBpm"])
-    return share(beats) > max([CHANCE_SHARE, *(LEAST_SHARE * share(evenly(bpm)) for bpm in tempos)])
-
-
-def lies_beside(click, music):
-    """Whether the music surely keeps the beats that are counted from the start of the files, and the click has others."""
-    steady = [result for result in music if "beatOffsetSeconds" in result]
-    if not steady:
-        return False
-    beats = [result["beatOffsetSeconds"] for result in steady]
-    start = min(result["firstSoundSeconds"] for result in music if "firstSoundSeconds" in result)
-    is_on_beats = max(map(abs, [nearest_to_zero(start, 60 / click["tempoBpm"]), *beats])) < AUDIBLE_SECONDS
-    # Which halves of its beats are whole ones, music never tells for sure.
-    half_beat = 30 / max(result["tempoBpm"] for result in [click, *steady])
-    distance = nearest_to_zero(click["clickOffsetSeconds"] - min(beats, key=abs), half_beat)
-    return is_on_beats and abs(distance) > AUDIBLE_SECONDS
 
 
 def leave_out(click):

@@ -251,15 +251,3 @@ def even_runs(moments):
 
 def lies_evenly(moments):
     return abs(moments - np.linspace(moments[0], moments[-1], len(moments))).max() < EVEN_SECONDS
-
-
-def share_on_beats(onsets, per_second, runs):
-    """How much of the rhythm comes back with the beats or their parts: next to nothing with those of other music."""
-    onsets = onsets - onsets.mean()
-    together, whole = np.zeros(4, complex), 1e-9
-    for first, last, steps in runs:
-        frames = np.arange(round(first * per_second), min(round(last * per_second), len(onsets)))
-        beats = steps * (frames / per_second - first) / max(last - first, 1e-9)
-        together += [onsets[frames] @ np.exp(2j * np.pi * parts * beats) for parts in range(1, 5)]
-        whole += abs(onsets[frames]).sum()
-    return abs(together).max() / whole

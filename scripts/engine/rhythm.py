@@ -146,10 +146,15 @@ def fit_beat(onsets, beat):
 
 
 def find_offset(onsets, beat):
-    """Where the beats lie, to half a beat; None for triplets and for soft sounds, which seem to begin late."""
-    onsets = onsets - onsets.mean()
-    turns = 2j * np.pi * np.arange(1, len(onsets) + 1) / beat
-    halves, thirds, quarters, sixths = (onsets @ np.exp(parts * turns) for parts in (2, 3, 4, 6))
+    """Where the beats lie, to half a beat; None where that is not sure."""
+    place = find_place(onsets - onsets.mean(), np.arange(1, len(onsets) + 1) / beat)
+    return None if place is None else place * beat
+
+
+def find_place(onsets, beats):
+    """How far a rhythm lies behind the beats that are counted at its moments, to half of one; None for triplets and for
+    soft sounds, which seem to begin late."""
+    halves, thirds, quarters, sixths = (part_on_beats(onsets, parts * beats) for parts in (2, 3, 4, 6))
     whole = np.abs(onsets).sum()
     is_even = max(abs(halves), abs(quarters)) > max(abs(thirds), abs(sixths))
     if not is_even or abs(halves) < LEAST_HALVES * whole or abs(quarters) < LEAST_QUARTERS * whole:
@@ -157,7 +162,12 @@ def find_offset(onsets, beat):
     # The quarters tell it more exactly, and the halves which of them it is.
     place, quarter = np.angle(quarters) / 8 / np.pi, np.angle(halves) / 4 / np.pi
     place += round(4 * (quarter - place)) / 4
-    return (place - round(2 * place) / 2) * beat
+    return place - round(2 * place) / 2
+
+
+def part_on_beats(onsets, beats):
+    """What comes back with every beat: how much of the rhythm, as a length, and where in the beat, as an angle."""
+    return onsets @ np.exp(2j * np.pi * beats)
 
 
 def likeness_after(frames, likeness):

@@ -241,9 +241,9 @@ export const MESSAGE_TEXTS = {
 		de: "Eine Seite von „{file}“ ist ein Click, den das Publikum hört. Eine Datei ohne ihn verwenden.",
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
 	},
-	click_may_miss_music: {
-		de: "Die Musik beginnt nicht auf einem Schlag des Clicks „{file}“. Wenn er neben ihr liegt, ihn stummschalten: Dann spielt der generierte.",
-		en: "The music does not begin on a beat of the click “{file}”. If it lies beside the music, mute it: the generated one then plays.",
+	own_click_beside_music: {
+		de: "Der Click „{file}“ liegt neben der Musik. Ihn neu exportieren, ab derselben Stelle wie die Stems.",
+		en: "The click “{file}” lies beside the music. Export it again, from the same moment on as the stems.",
 	},
 	counted_in_twice: {
 		de: "Nach dem Vorzähler ist ein oder zwei Takte lang nur der Click zu hören. Wenn das schon ein Vorzähler ist, den anderen auf 0 Takte stellen.",
@@ -258,8 +258,8 @@ export const MESSAGE_TEXTS = {
 		en: "Count-in, cues and sections run at {bpm} BPM, but the music at {heard} BPM, counted in quarters. Enter {heard} BPM.",
 	},
 	click_beside_music: {
-		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder die Click-Datei als Stem hinzufügen, die dann an seiner Stelle spielt.",
-		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add the click file as a stem, which then plays in its place.",
+		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder einen Click, der zu ihnen passt, als Stem hinzufügen, der dann an seiner Stelle spielt.",
+		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add a click that fits them as a stem, which then plays in its place.",
 	},
 	click_at_other_tempo: {
 		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört, in Vierteln gezählt. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",

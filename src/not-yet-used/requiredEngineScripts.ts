@@ -7,7 +7,7 @@ export interface EngineFile {
 }
 
 const SHARED_MODULES = [
-	...["__init__", "analysis", "answer", "audio", "clicks", "harmony"],
+	...["__init__", "analysis", "answer", "audio", "click_fit", "clicks", "harmony"],
 	...["limiter", "loudness", "meter", "mp3", "rhythm", "song", "sound", "steadiness", "structure"],
 ];
 

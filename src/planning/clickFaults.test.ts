@@ -44,18 +44,6 @@ test.each([
 });
 
 test.each([
-	["with the files, on the beats of the click", 0, 0.02, []],
-	["with the files, between them", 0, 0.2, ["click_may_miss_music"]],
-	["on one of them", 1.2, 0.2, []],
-	["between the files' beats and those of the click", 1.2, 0.14, ["click_may_miss_music"]],
-	["with a pick-up of half a beat", 0.95, 0.2, []],
-])("the music begins %s", (_, musicSeconds, offsetSeconds, codes) => {
-	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds };
-	const heardClick = { ...NO_HEARD_CLICK, offsetSeconds, opening };
-	expect(codesOf({ ...song, heardClick }, [drums, click])).toEqual(codes);
-});
-
-test.each([
 	["is a count, and the only one", {}, []],
 	["follows another count", { countInBars: 1 }, ["counted_in_twice"]],
 	["is silent", { clickOn: false }, ["not_counted_in"]],
@@ -70,7 +58,9 @@ test.each([
 	}
 });
 
-test("a click that counts for other music is named, whether it plays or not", () => {
+test("a click beside the music is named, and so is one that counts for other music, whether it plays or not", () => {
+	const early = { ...click, audioAnalysis: { clickLiesBeside: true } };
+	expect(codesOf(song, [drums, early])).toEqual(["own_click_beside_music"]);
 	const heardClick = { ...NO_HEARD_CLICK, strayFile: "Click.wav" };
 	const old = { ...click, audioAnalysis: { clickFits: false } };
 	expect(codesOf({ ...song, heardClick }, [drums])).toEqual(["click_of_other_music"]);

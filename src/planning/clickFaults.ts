@@ -25,7 +25,9 @@ interface StemOfSong {
 	/** Of its last sound; 0 where that is not known. */
 	endSeconds: number;
 	/** What the engine measured in it, if anything. */
-	audioAnalysis?: Partial<Pick<StemMeasurement, "clickOnOneSide" | "clickFits" | "clickBeats">>;
+	audioAnalysis?: Partial<
+		Pick<StemMeasurement, "clickOnOneSide" | "clickFits" | "clickLiesBeside" | "clickBeats">
+	>;
 }
 
 /** Many clicks end on purpose, before a free ending. */
@@ -98,7 +100,7 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const time = formatDurationMSS(endSeconds) ?? "";
 	const early = clickOn ? "click_ends_early" : "only_click_ends_early";
 	return [
-		...findFaultsOfBars(song, file),
+		...findFaultsOfBeats(song, ownClick),
 		...(endsEarly(ownClick, song, sounding)
 			? [tell(heardClick.isLost ? "changing_click_ends_early" : early, { ...about, time })]
 			: []),
@@ -106,30 +108,24 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 }
 
 /** Sections, cues and the count follow the beats of a click, unless it keeps another tempo than the song has. */
-function findFaultsOfBars(song: SongWithClick, file: string): Message[] {
-	const { title, bpm, heardClick } = song;
-	const { missedBpm: heard, offsetSeconds, opening } = heardClick;
+function findFaultsOfBeats(
+	{ title, bpm, heardClick: { missedBpm: heard } }: SongWithClick,
+	{ fileName: file, audioAnalysis }: StemOfSong,
+): Message[] {
 	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
-	const { musicSeconds } = opening;
-	// A pick-up may begin half-way between two beats.
-	const fitsMusic =
-		!isMultiple(musicSeconds, 60 / bpm) && isMultiple(musicSeconds - (offsetSeconds ?? 0), 30 / bpm);
-	return isBesideBeats(song) && !fitsMusic ? [tell("click_may_miss_music", { song: title, file })] : [];
+	return audioAnalysis?.clickLiesBeside ? [tell("own_click_beside_music", { song: title, file })] : [];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 	const { title, bpm } = song;
-	const { isLost, missedMeter, missedBpm: heard, strayFile: file } = song.heardClick;
+	const { isLost, missedMeter, missedBpm: heard, strayFile: file, offsetSeconds } = song.heardClick;
 	if (isLost) return [tell("click_loses_music", { song: title })];
 	if (missedMeter) return [tell("click_in_other_meter", { song: title, heard: missedMeter })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	if (file) return [tell("click_of_other_music", { song: title, file, bpm })];
-	return isBesideBeats(song) ? [tell("click_beside_music", { song: title })] : [];
-}
-
-/** Whether the band's click has none of its beats where the files begin. It may count only every second beat. */
-function isBesideBeats({ bpm, heardClick }: SongWithClick): boolean {
-	return !isMultiple(heardClick.offsetSeconds ?? 0, 60 / bpm);
+	// The band's click may count only every second beat.
+	const isOnBeats = isMultiple(offsetSeconds ?? 0, 60 / bpm);
+	return isOnBeats ? [] : [tell("click_beside_music", { song: title })];
 }
 
 /** As far as a band hears it. */

@@ -56,6 +56,8 @@ export interface AudioEngineFileResult {
 	clickAccents?: EvenRun[] | null;
 	/** False for a click beside music that it does not count. */
 	clickFits?: boolean | null;
+	/** True for one that counts for the music, but lies beside its beats; the set's click would not fit better. */
+	clickLiesBeside?: boolean | null;
 	/** Whether a click of one tempo stays with all stems to their end. Missing where that is not sure. */
 	keepsTempo?: boolean | null;
 	/** One channel is a click, beside music. Only looked for in a file that is heard alone. */

@@ -193,6 +193,7 @@ export interface StemMeasurement {
 	clickBeats: EvenRun[] | null;
 	clickAccents: EvenRun[] | null;
 	clickFits: boolean | null;
+	clickLiesBeside: boolean | null;
 	percussiveRatio: number | null;
 }
 
@@ -216,6 +217,7 @@ export function createStemMeasurement(input: RecordInput<StemMeasurement> = {}):
 			clickBeats: null,
 			clickAccents: null,
 			clickFits: null,
+			clickLiesBeside: null,
 			percussiveRatio: null,
 		},
 		input,

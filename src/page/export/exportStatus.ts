@@ -186,6 +186,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.audioAnalysis?.lastSoundSeconds,
 		stem.audioAnalysis?.clickOnOneSide,
 		stem.audioAnalysis?.clickFits,
+		stem.audioAnalysis?.clickLiesBeside,
 	]);
 	return JSON.stringify([ofSong, ofStems, click, heardClickOf(song)]);
 }

@@ -92,20 +92,19 @@ test("a stem is the click that the engine hears, unless its name or the user say
 	expect(withStem(false).stems[1]?.role).toBe("MidHighs");
 });
 
-test("music lies beside the click where all stems do whose beats are sure", () => {
+test("music lies beside the set's click where all stems do whose beats are sure, and no click that fits", () => {
 	const offsetOf = (...offsets: (number | null)[]) =>
 		analyse(offsets.map((beatOffsetSeconds) => ["Drums", { ...drums, beatOffsetSeconds }]))
 			.clickOffsetSeconds;
 	expect(offsetOf(0.1, null, -0.12)).toBe(0.1);
 	expect(offsetOf(0.1, 0.03)).toBeUndefined();
 	expect(offsetOf(null)).toBeUndefined();
-	const click = { ...drums, clickDetected: true, clickOffsetSeconds: 0 };
-	expect(
+	const offsetWith = (clickLiesBeside: boolean) =>
 		analyse([
 			["Drums", { ...drums, beatOffsetSeconds: 0.1 }],
-			["Click", click],
-		]).clickOffsetSeconds,
-	).toBe(0);
+			["Click", { ...drums, clickDetected: true, clickOffsetSeconds: 0, clickLiesBeside }],
+		]).clickOffsetSeconds;
+	expect([offsetWith(false), offsetWith(true)]).toEqual([0, 0.1]);
 });
 
 test("the band's own click joins the stems of a song whose tempo it alone follows", () => {

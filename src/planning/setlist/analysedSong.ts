@@ -110,9 +110,11 @@ function hearSteadiness(
 	return { isSteady: keepsTempo === true, losesClick: keepsTempo === false };
 }
 
-/** Of the band's click or, where there is none, of the music if all of it lies beside the song's beats. */
+/** Of the band's click or, where none fits, of the music if all of it lies beside the song's beats. */
 function offsetOfBeats(measured: readonly MeasuredStem[]): number | undefined {
-	const click = measured.find(({ result }) => result.clickDetected && result.clickFits !== false);
+	const click = measured.find(
+		({ result }) => result.clickDetected && result.clickFits !== false && !result.clickLiesBeside,
+	);
 	if (click) return click.result.clickOffsetSeconds ?? undefined;
 	const offsets = measured.flatMap(({ result }) => result.beatOffsetSeconds ?? []);
 	return offsets.every((offset) => Math.abs(offset) > SOFT_BEGINNING_SECONDS) ? offsets[0] : undefined;
