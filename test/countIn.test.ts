@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { analyseSong, exportShow, importFolder } from "../tools/show/show.ts";
-import { click, type Pattern, play, rockBeat, Tape } from "./makeAudio.ts";
+import { click, type Pattern, play, rockBeat, sine, Tape } from "./makeAudio.ts";
 import { readShow } from "./readShow.ts";
 import { temporaryFolder } from "./temporaryFolder.ts";
 
@@ -11,9 +11,9 @@ const BAR_SECONDS = 2;
 /** 5.2 beats: the files were cut between two beats. */
 const SILENCE_SECONDS = 2.6;
 
-function record(pattern: Pattern[], startSeconds: number): Buffer {
+function record(pattern: Pattern[], startSeconds: number, hum = 0): Buffer {
 	const { samples } = play(new Tape(28, 16000), [pattern], { bpm: BPM });
-	return new Tape(26, 16000).lay(samples, startSeconds).toWav();
+	return new Tape(26, 16000).add(sine(50, hum)).lay(samples, startSeconds).toWav();
 }
 
 test("after silence, the band hears one count that ends where the music begins", async () => {
@@ -26,7 +26,7 @@ test("after silence, the band hears one count that ends where the music begins",
 	for (const [name, clickStart] of Object.entries(clickStarts)) {
 		const stems = join(folder, "Stems", name);
 		mkdirSync(stems, { recursive: true });
-		writeFileSync(join(stems, "Drums.wav"), record(rockBeat, SILENCE_SECONDS));
+		writeFileSync(join(stems, "Drums.wav"), record(rockBeat, SILENCE_SECONDS, 0.003));
 		writeFileSync(join(stems, "Click.wav"), record(click, clickStart));
 	}
 	const songs = importFolder(join(folder, "Stems"));

@@ -11,6 +11,8 @@ CLICK_BANDS = range(16, 34)
 # Chords that ring until the next one may be as steady as a count.
 LONGEST_CLICK_SECONDS = 0.2
 SILENCE = 0.001
+# Of the loudest moment. So loud is a guitar's amplifier before the first note.
+HUM = 0.01
 # Enough to hear the tempo in which a click begins.
 FIRST_PULSES = 8
 # Enough to hear which of its pulses lie on a beat.
@@ -77,10 +79,12 @@ class PeakLevels:
 
     def sound_range(self):
         """When the first sound begins and the last one ends, in seconds."""
-        audible = np.flatnonzero(self.result() > SILENCE)
+        peaks = self.result()
+        audible = np.flatnonzero(peaks > SILENCE)
         if len(audible) == 0:
             return None, None
-        return audible[0] / self.per_second, (audible[-1] + 1) / self.per_second
+        begin = np.argmax(peaks > max(SILENCE, HUM * peaks.max()))
+        return begin / self.per_second, (audible[-1] + 1) / self.per_second
 
 
 def measure_click(peak_levels, levels, levels_per_second, is_named=False):

@@ -36,7 +36,7 @@ export const AUDIBLE_OFFSET_SECONDS = 0.03;
 /** Music that leaves out more of a bar begins with a pick-up to the next one. */
 export const LONGEST_REST_BARS = 0.4;
 /** Two bars, and a third one that ends with a pick-up. What is silent for longer may be what a band plays along with. */
-const LONGEST_COUNT_BARS = 2.9;
+export const LONGEST_COUNT_BARS = 2.9;
 
 /**
  * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band

@@ -98,7 +98,7 @@ export interface HeardClick {
 
 /** What begins when in a song's files; 0 where that is not known. */
 export interface SongOpening {
-	/** The click that the band brings. Up to there, the set's leads to it. */
+	/** The click that the band brings, or the music if that is alone at first. Up to there, the set's leads to it. */
 	clickSeconds: number;
 	/** The bar into which the song is counted. */
 	firstBarSeconds: number;

@@ -1,34 +1,55 @@
 import { expect, test } from "vitest";
+import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { createSetlistSong } from "./setlistSong.ts";
 import { findOpening } from "./songOpening.ts";
 
-// In seconds at 120 BPM, where a bar takes two.
-test.each<[string, { click: number; accent?: number; music: number }, number]>([
+/** What begins when in a song of one minute at 120 BPM, where a bar takes two seconds. */
+function openingWith(measured: Record<string, Partial<AudioEngineFileResult>>, isReplaced = false) {
+	const files = Object.entries(measured).map(([role, result]) => {
+		const audioAnalysis = createStemMeasurement(result);
+		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role, audioAnalysis };
+	});
+	const ownClick = isReplaced ? files.find(({ role }) => role === "Click") : null;
+	const stems = files.filter((file) => file !== ownClick);
+	return findOpening(createSetlistSong({ bpm: 120, durationSeconds: 60, stems, ownClick }));
+}
+
+test.each<[string, { click: number; accent?: number; music: number }, number, number?]>([
 	["is cut off by the files", { click: 0.2, accent: 1.2, music: 1.2 }, 1.2],
 	["begins a bar before the music", { click: 1.2, accent: 1.2, music: 3.2 }, 1.2],
 	["begins behind a pick-up", { click: 2, accent: 2, music: 1.5 }, 2],
 	["begins half a bar after the music", { click: 1, accent: 2, music: 0 }, 0],
+	["begins with the second bar of the music", { click: 2.3, accent: 2.3, music: 0.3 }, 0.3, 0.3],
 	["sounds alike on all beats, from the music on", { click: 1.2, music: 1.2 }, 1.2],
 	["does so and is cut off by the files", { click: 0.2, music: 0.7 }, 0.7],
 	["does so before music that leaves out its first beat", { click: 0, music: 0.5 }, 0],
-])("a song is counted into the first bar of a click that %s", (_, { click, accent, music }, firstBar) => {
-	const clickBeats = [[click, click + 60, 120] as const];
-	const clickAccents = accent === undefined ? [] : [[accent, accent + 58, 29] as const];
-	const measured = { Click: { clickBeats, clickAccents }, Drums: { firstSoundSeconds: music } };
-	const stems = Object.entries(measured).map(([role, result]) => {
-		const audioAnalysis = createStemMeasurement(result);
-		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role, audioAnalysis };
-	});
-	const song = createSetlistSong({ bpm: 120, stems });
-	expect(findOpening(song)).toEqual({ clickSeconds: click, firstBarSeconds: firstBar, musicSeconds: music });
+])(
+	"a song is counted into the first bar of a click that %s",
+	(_, { click, accent, music }, firstBar, led = click) => {
+		const clickBeats = [[click, click + 60, 120] as const];
+		const clickAccents = accent === undefined ? [] : [[accent, accent + 58, 29] as const];
+		const opening = openingWith({ Click: { clickBeats, clickAccents }, Drums: { firstSoundSeconds: music } });
+		expect(opening.firstBarSeconds).toBeCloseTo(firstBar);
+		expect(opening.clickSeconds).toBeCloseTo(led);
+		expect(opening.musicSeconds).toBe(music);
+	},
+);
+
+test("a click still tells where its count begins when the set's plays in its place", () => {
+	const click = { clickBeats: [[4, 60, 112] as const] };
+	const opening = { clickSeconds: 4, firstBarSeconds: 4, musicSeconds: 6 };
+	expect(openingWith({ Click: click, Drums: { firstSoundSeconds: 6 } }, true)).toEqual(opening);
+	const ofOtherMusic = { ...click, clickFits: false };
+	expect(openingWith({ Click: ofOtherMusic, Drums: { firstSoundSeconds: 6 } }, true).firstBarSeconds).toBe(0);
+});
+
+test("a finished mix without the count of its stems does not tell when the music begins", () => {
+	const stems = { "Full Mix": { firstSoundSeconds: 0 }, Drums: { firstSoundSeconds: 4 }, Bass: {} };
+	expect(openingWith(stems).musicSeconds).toBe(4);
 });
 
 test("a click that sets in in the middle of a song leaves its beginning to the band", () => {
-	const stems = Object.entries({ Click: 30, Drums: 0.5 }).map(([role, firstSoundSeconds]) => {
-		const audioAnalysis = createStemMeasurement({ firstSoundSeconds });
-		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role, audioAnalysis };
-	});
-	const opening = { clickSeconds: 0, firstBarSeconds: 0, musicSeconds: 0.5 };
-	expect(findOpening(createSetlistSong({ bpm: 120, stems }))).toEqual(opening);
+	const opening = openingWith({ Click: { firstSoundSeconds: 30 }, Drums: { firstSoundSeconds: 0.5 } });
+	expect(opening).toEqual({ clickSeconds: 0, firstBarSeconds: 0, musicSeconds: 0.5 });
 });

@@ -1,35 +1,53 @@
 import type { SongOpening } from "../../core/project/songModel.ts";
-import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_REST_BARS } from "../clickFaults.ts";
-import { momentsOf } from "./changingClick.ts";
+import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_COUNT_BARS, LONGEST_REST_BARS } from "../clickFaults.ts";
+import { momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
-import type { SetlistSong } from "./setlistSong.ts";
+import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+import { mixesWithoutEnd } from "./songMix.ts";
 import { musicStems } from "./songsToAnalyse.ts";
+
+/** What sounds alone for more of a bar is no pick-up, but an introduction that the band leaves without a click. */
+const LONGEST_PICK_UP_BARS = 0.9;
 
 /** A band's own click may begin with the files, with the music or a bar before it. */
 export function findOpening(song: SetlistSong): SongOpening {
 	const { bpm, meterBeats } = sectionGrid(song);
 	const barSeconds = (meterBeats * 60) / bpm;
 	const musicSeconds = startOfMusic(song);
-	const click = song.stems.find(({ role, muted }) => role === "Click" && !muted)?.audioAnalysis;
+	const click = clickOfBand(song)?.audioAnalysis;
 	const beats = click?.clickBeats?.[0] ? momentsOf(click.clickBeats[0]) : [click?.firstSoundSeconds ?? 0];
 	const [clickSeconds = 0] = beats;
-	// One that sets in later leaves the beginning to the band.
-	if (clickSeconds - musicSeconds > barSeconds) return { clickSeconds: 0, firstBarSeconds: 0, musicSeconds };
+	const barsWithoutClick = (clickSeconds - musicSeconds) / barSeconds;
+	// After a long introduction, nobody knows whether that has the same beats.
+	if (barsWithoutClick > LONGEST_COUNT_BARS) return { clickSeconds: 0, firstBarSeconds: 0, musicSeconds };
 	const barLine = click?.clickAccents?.[0]?.[0] ?? guessBarLine(beats, musicSeconds, barSeconds);
 	const barLineAfter = (seconds: number, slackBars: number) =>
 		barLine + Math.ceil((seconds - barLine) / barSeconds - slackBars) * barSeconds;
 	const firstBar = Math.min(barLineAfter(clickSeconds, 0.1), barLineAfter(musicSeconds, LONGEST_REST_BARS));
 	const beatSeconds = 60 / bpm;
 	const nearestBeat = Math.round(firstBar / beatSeconds) * beatSeconds;
+	const firstBarSeconds = isMultiple(firstBar, beatSeconds) ? nearestBeat : firstBar;
 	return {
-		clickSeconds,
-		firstBarSeconds: isMultiple(firstBar, beatSeconds) ? nearestBeat : firstBar,
+		clickSeconds: barsWithoutClick > LONGEST_PICK_UP_BARS ? firstBarSeconds : clickSeconds,
+		firstBarSeconds,
 		musicSeconds,
 	};
 }
 
-function startOfMusic({ stems }: SetlistSong): number {
-	const starts = musicStems(stems).flatMap(({ audioAnalysis }) => audioAnalysis?.firstSoundSeconds ?? []);
+/** Also one that is not among the stems, because the set's click plays the same. */
+function clickOfBand(song: SetlistSong): SetlistStem | undefined {
+	const { stems, ownClick } = song;
+	const isReplaced = ownClick?.audioAnalysis && tellsBeats(song, ownClick.audioAnalysis);
+	const clicks = isReplaced ? [...stems, ownClick] : stems;
+	return clicks.find(({ role, muted }) => role === "Click" && !muted);
+}
+
+/** A finished mix that is silent beside its stems may begin without their count. */
+function startOfMusic(song: SetlistSong): number {
+	const passedOver = mixesWithoutEnd(song);
+	const starts = musicStems(song.stems).flatMap((stem) =>
+		passedOver.has(stem) ? [] : (stem.audioAnalysis?.firstSoundSeconds ?? []),
+	);
 	return starts.length > 0 ? Math.min(...starts) : 0;
 }
 
