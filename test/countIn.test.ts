@@ -35,8 +35,8 @@ test("after silence, the band hears one count that ends where the music begins",
 	expect(show.warnings).toEqual([]);
 	expect(readShow(show.targetAlsPath ?? "")).toMatchObject({
 		"Click Audio": ["4–56 Click", "120–172 Click", "240–292 Click"],
-		// The first two have a bar of it before the music. To the last, five beats and "2, 3, 4" lead.
-		CLICK: ["120–120.7 CLICK — Boreas: 1", "240–244.7 CLICK — Cirrus: 5"],
+		// The first two have a bar of it before the music. To the last, a bar of the set's leads, with "2, 3, 4".
+		CLICK: ["240–244.7 CLICK — Cirrus: 4"],
 		"Guide +LOOPGUIDE": ["242–244.7 Count-in — Cirrus: 3"],
 	});
 });

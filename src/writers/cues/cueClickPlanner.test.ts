@@ -253,8 +253,8 @@ test("a song with a click and a guide of its own is only counted in", () => {
 });
 
 test.each([
-	["a beat after the files", 0.5, 0.5, "-3 intro,-2 2,-1 3,0 4", "0 down"],
-	["between two beats", 1.2, 1.2, "-1.6 intro,-0.6 2,0.4 3,1.4 4", "0.4 down,1.4 down"],
+	["a beat after the files", 0.5, 0.5, "-3 intro,-2 2,-1 3,0 4", ""],
+	["five beats after them", 2.5, 2.5, "1 intro,2 2,3 3,4 4", "1 up,2 down,3 down,4 down"],
 	["a beat before its first bar", 1.6, 2.1, "0.2 intro,1.2 2,2.2 3,3.2 4", "0.2 up,1.2 down,2.2 down"],
 	["at once", 0.2, 0.2, "-3.6 intro,-2.6 2,-1.6 3,-0.6 4", ""],
 ])(

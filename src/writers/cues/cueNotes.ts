@@ -182,7 +182,9 @@ export function planClickNotes(
 			? [{ pitch, beat: roundTo(3, beat), durationBeats: CLICK_BEATS, velocity }]
 			: [];
 
-	const barLine = firstBarBeat - Math.ceil((firstBarBeat - contentStartBeat) / barBeats) * barBeats;
+	// Whole bars: a few clicks before the band's own would be taken for a part of its count.
+	const barsBefore = Math.trunc((firstBarBeat - contentStartBeat) / barBeats + SAME_BEAT);
+	const barLine = firstBarBeat - barsBefore * barBeats;
 	const pulses = Math.ceil((endBeat - barLine) / pulseBeats);
 	return Array.from({ length: Math.max(0, pulses) }, (_, pulse) => {
 		const beat = barLine + pulse * pulseBeats;
