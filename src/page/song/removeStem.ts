@@ -35,7 +35,9 @@ export function removeStem(id: string): void {
 			if (song.ownClick === left.ownClick) song.ownClick = before.ownClick;
 			song.filesCountIn = before.filesCountIn;
 			for (const stem of added) stem.isAdded = true;
-			if (song.bpm !== left.bpm || song.timeSignature !== left.timeSignature) settleOwnClick(song);
+			const { bpm, timeSignature, click } = left;
+			if (song.bpm !== bpm || song.timeSignature !== timeSignature || song.click !== click)
+				settleOwnClick(song);
 			if (describeHeard(song) === heard) song.analysisStale = before.analysisStale;
 		});
 	// It may be read at another song.

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { createSetlistSong, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
 import { state, subscribe, update } from "../store.ts";
 import {
@@ -155,6 +156,26 @@ test("keeps what else was set", () => {
 		click: { noteValue: "1/8", countIn: "2" },
 		ableSet: { description: "Capo 1" },
 	});
+});
+
+test("where no click is generated, the one that came with the song plays", () => {
+	const [stem] = activeSong()?.stems ?? [];
+	if (!stem) return expect.fail();
+	const audioAnalysis = createStemMeasurement({ clickBeats: [[0, 60, 120]] });
+	const ownClick = {
+		...stem,
+		id: "click",
+		path: "/Click.wav",
+		role: "Click",
+		isOwnClick: true,
+		audioAnalysis,
+	};
+	mutateActiveSong((song) => Object.assign(song, { bpm: 120, durationSeconds: 60, ownClick }));
+	const playedWith = (enabled: boolean) => {
+		setClick({ enabled });
+		return activeSong()?.stems.map(({ role }) => role);
+	};
+	expect([playedWith(false), playedWith(true)]).toEqual([["Drums", "Click"], ["Drums"]]);
 });
 
 test("without a chosen song nothing changes and nobody is told", () => {

@@ -194,6 +194,7 @@ export function setPlacementGap(entry: string): void {
 export function setClick(options: Partial<ClickOptions>): void {
 	mutateActiveSong((song) => {
 		song.click = { ...song.click, ...options };
+		settleOwnClick(song);
 	});
 }
 

@@ -19,6 +19,7 @@ test.each<
 			bpm?: number;
 			in?: string;
 			besideSteadyMusic?: true;
+			isOnlyOne?: true;
 		},
 	]
 >([
@@ -78,15 +79,26 @@ test.each<
 	["begins on a second beat, and sounds alike on all", true, { beats: [[0.5, 180, 359]] }],
 	["has no beats that can be heard", true, {}],
 	["has none beside steady music", false, { besideSteadyMusic: true }],
+	["is the only one", true, { beats: steady, isOnlyOne: true }],
+	["is the only one, and belongs to other music", false, { beats: steady, fits: false, isOnlyOne: true }],
 ])(
 	"a click that %s is played itself: %s",
-	(_, isPlayed, { beats, accents, fits, bpm = 120, in: meter = "4/4", besideSteadyMusic: isSteady }) => {
+	(_, isPlayed, {
+		beats,
+		accents,
+		fits,
+		bpm = 120,
+		in: meter = "4/4",
+		besideSteadyMusic: isSteady,
+		isOnlyOne,
+	}) => {
 		const heard = { clickBeats: beats, clickAccents: accents, clickFits: fits, lastSoundSeconds: 180 };
 		const drums: SetlistStem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
 		const click: SetlistStem = { ...drums, id: "click", role: "Click", isOwnClick: true };
 		click.audioAnalysis = createStemMeasurement(heard);
 		const song = createSetlistSong({ bpm, timeSignature: meter, durationSeconds: 180, stems: [drums] });
 		song.heard = { bpm, meter, isSteady };
+		song.click = { enabled: !isOnlyOne };
 		song.ownClick = click;
 		settleOwnClick(song);
 		expect(song).toMatchObject(

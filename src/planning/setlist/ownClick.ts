@@ -8,7 +8,7 @@ import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 
 /**
  * The band's own click is among the stems where the generated one would not play the same, and only there. To be called
- * when it was heard, and when the song's tempo or meter is another one.
+ * when it was heard, and when the song's tempo, meter or click is another one.
  */
 export function settleOwnClick(song: SetlistSong): void {
 	const own = song.ownClick ?? song.stems.find(({ isOwnClick }) => isOwnClick);
@@ -24,7 +24,9 @@ export function settleOwnClick(song: SetlistSong): void {
 function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean {
 	// In a song that is set up by hand, nobody knows what it plays. One that the analysis could not read is of no use.
 	if (!audioAnalysis) return song.analysisSource === "audio";
-	const { clickBeats, clickAccents, lastSoundSeconds } = audioAnalysis;
+	const { clickBeats, clickAccents, clickFits, lastSoundSeconds } = audioAnalysis;
+	// Where none is generated, there is no other.
+	if (song.click?.enabled === false) return clickFits === false;
 	// Some are struck so freely, or so seldom, that no beats are heard in them: then the music has to tell.
 	if (!clickBeats && lastsInSong(song, lastSoundSeconds)) return song.heard?.isSteady === true;
 	if (!tellsBeats(song, audioAnalysis)) return true;
