@@ -267,6 +267,17 @@ test.each([
 	},
 );
 
+test("a song that joins one at another tempo is announced in its own bars, where its files begin with some", () => {
+	const beats = [0, 0.5, 1, 1.5, 2, 2.625, 3.25, 3.875];
+	const slowing = { changingClick: { beats, bars: [0, 2] }, durationSeconds: 4 };
+	const joining = (musicSeconds: number) => {
+		const opening = { clickSeconds: musicSeconds, firstBarSeconds: musicSeconds, musicSeconds };
+		const heardClick = { ...NO_HEARD_CLICK, opening };
+		return plan([slowing, { heardClick, gapBarsBefore: 0, countInBars: 0 }]).cues.at(-1);
+	};
+	expect([joining(0), joining(2)]).toEqual(["3.2 intro", "8 intro"]);
+});
+
 test("the voices follow a click of the song's own that has a short bar and another tempo", () => {
 	// At 120 BPM the second bar is half a beat short, and from the fourth on, a beat is a quarter longer.
 	const beats = [0, 0.5, 1, 1.5, 2, 2.5, 3, 3.5, 3.75, 4.25, 4.75, 5.25, 5.75, 6.375, 7, 7.625, 8.25];

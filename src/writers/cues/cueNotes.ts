@@ -125,7 +125,8 @@ function planLeadIn(
 		return { grid, countsFrom: startBeat, cuesFrom: startBeat };
 	}
 	const cuesFrom = lastNamedBeat(previous.sections) ?? previous.place.contentStartBeat;
-	if (startBeat < contentStartBeat) return { grid, countsFrom: startBeat, cuesFrom };
+	const countsInFiles = grid.firstBarBeat - grid.barBeats > contentStartBeat - SAME_BEAT;
+	if (startBeat < contentStartBeat || countsInFiles) return { grid, countsFrom: startBeat, cuesFrom };
 	return { grid: previous.grid, countsFrom: previous.place.startBeat, cuesFrom };
 }
 
