@@ -134,6 +134,19 @@ test.each<[string, boolean, string[], (source: string, copy: string) => void]>([
 	expect(placement.doubtfulAssets.map(({ reason }) => reason.code)).toEqual(doubts);
 });
 
+test("an older version that is silent is missed by nobody", () => {
+	const spare = stem("Drums.wav", { isSpareVersion: true });
+	place(spare);
+	rmSync(spare.filePath);
+	// The second one never had a copy.
+	const { missingSourceFiles, doubtfulAssets } = place(spare, {
+		...spare,
+		id: "gone",
+		filePath: "/Gone.wav",
+	});
+	expect([missingSourceFiles, doubtfulAssets]).toEqual([[], []]);
+});
+
 test("the newest mix plays on every computer, until somebody puts an older one in its place, which is named", () => {
 	const drums = assignStem(join(root, "Stems", "Drums.wav"));
 	const bounce = (folder: string, mix: string, time: number) => {

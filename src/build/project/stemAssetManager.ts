@@ -138,7 +138,9 @@ export function placeStemAssets(
 	const wanted = stems.filter(({ stem }) => !isIgnoredStem(stem));
 	const placed = copyStems(projectRoot, wanted, onProgress);
 
-	const missingSourceFiles = placed
+	// What others play in its place is missed by nobody.
+	const missed = placed.filter(({ stem }) => !stem.isSpareVersion);
+	const missingSourceFiles = missed
 		.filter(({ audio }) => !audio)
 		.map((placed) => leaveOut(placed, explainMissingCopy(placed)));
 	const renamedFiles = placed.flatMap(findRenaming);
@@ -146,7 +148,7 @@ export function placeStemAssets(
 		copiedAssets: placed.map(describePlacedAsset),
 		skippedAssets: ignored.map((stem) => leaveOut(stem, "stem_ignored")),
 		missingSourceFiles,
-		doubtfulAssets: placed.flatMap((stem) => {
+		doubtfulAssets: missed.flatMap((stem) => {
 			const doubt = stem.audio && findDoubt(stem);
 			return doubt ? [leaveOut(stem, doubt)] : [];
 		}),

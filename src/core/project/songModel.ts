@@ -149,7 +149,7 @@ export interface StemAssignment {
 	volumeDbSource?: "auto" | "manual";
 	/** Null until somebody sets it. */
 	muted: boolean | null;
-	/** Muted, and another version of it is here. */
+	/** Silent, since another version of it is here, or the stems that it mixes. */
 	isSpareVersion?: boolean;
 	/** What the page's analysis found in the file. */
 	measured?: StemMeasurement & { integratedLufs?: number | null; peakDbfs?: number | null };

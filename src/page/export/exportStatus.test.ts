@@ -54,6 +54,15 @@ test("what may be an older mix is named, be it in its song or a song of its own"
 	]);
 });
 
+test("nobody misses the files of an older mix that is silent", () => {
+	const stems = ["/Home/Vox.wav", "/stems/Kick.wav", "/New/Kick.wav"].map((path, index) => {
+		const role = index === 0 ? "Main Vocals" : "Drums";
+		return { id: path, fileName: path.slice(-8), path, role, isAdded: index > 1, muted: index === 1 };
+	});
+	expect(textsFor({ ...song, stems })).toHaveLength(1);
+	expect(textsFor({ ...song, stems: stems.slice(0, 2) })).toHaveLength(2);
+});
+
 test("timecode in other frame rates may stay in a song, muted", () => {
 	const stems = [25, 24, 30].map((rate, index) => {
 		const fileName = `LTC ${rate}.wav`;

@@ -13,7 +13,7 @@ import {
 	SET_FOR_STEMS,
 } from "../../planning/setlist/setByHand.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { isPlayableStem } from "../../planning/setlist/songMix.ts";
+import { isPlayableStem, spareStems } from "../../planning/setlist/songMix.ts";
 import { analysisIsOutdated, songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
@@ -142,9 +142,12 @@ function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
 	);
 }
 
-function nameMissingFiles({ name, stems }: SetlistSong, missing: PageState["missingStems"]): Message[] {
-	const files = stems.filter(({ path }) => missing.has(path));
-	return files.map(({ fileName: file }) => tell("source_missing", { song: name, file }));
+function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"]): Message[] {
+	const files = song.stems.filter(({ path }) => missing.has(path));
+	if (files.length === 0) return [];
+	const spare = spareStems(song);
+	const missed = files.filter((stem) => !spare.has(stem));
+	return missed.map(({ fileName: file }) => tell("source_missing", { song: song.name, file }));
 }
 
 /** The status is drawn after every key, and reading the names of a whole show takes longer than that. */

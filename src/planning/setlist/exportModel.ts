@@ -9,7 +9,6 @@ import {
 } from "../../core/project/projectModel.ts";
 import { createSongModel, type SongModel, type StemAssignment } from "../../core/project/songModel.ts";
 import type { TemplateRoutingConfig } from "../../core/project/templateRoutingRecords.ts";
-import { findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { gainOfAutoMix } from "./automaticMix.ts";
 import { changingClickOf } from "./changingClick.ts";
 import { heardClickOf } from "./clickOfSong.ts";
@@ -21,7 +20,7 @@ import {
 	type SetlistStem,
 	type SongOptions,
 } from "./setlistSong.ts";
-import { levelInShow, muteOf } from "./songMix.ts";
+import { levelInShow, muteOf, spareStems } from "./songMix.ts";
 
 /** What the page holds of a project. */
 export interface SetlistProject {
@@ -62,7 +61,7 @@ function buildSongModel(
 	{ songGapBars, autoMixStems }: ProjectSettings,
 ): SongModel & Record<keyof SongOptions, unknown> {
 	const song = migrateSongFlagsToSeconds(setlistSong);
-	const spare = findSilentVersions(song.stems);
+	const spare = spareStems(song);
 	const { id, name, bpm, bpmSource, key, keySource, timeSignature, durationSeconds, sections } = song;
 	return {
 		...createSongModel({

@@ -28,6 +28,11 @@ export function silentStems(song: SetlistSong): Set<SetlistStem> {
 	return new Set([...song.stems.filter(({ muted }) => muted), ...coveredMixes(song)]);
 }
 
+/** Those that are silent because others play the same: nobody misses them. */
+export function spareStems(song: SetlistSong): Set<SetlistStem> {
+	return new Set([...coveredMixes(song), ...findSilentVersions(song.stems)]);
+}
+
 /**
  * Silent ones whose end nobody waits for: older versions, and full mixes beside the drums of their song. Without drums, a
  * band may play on to the click up to the end of its mix.

@@ -2,16 +2,15 @@ import { lanePriorityTier } from "../../analysis/stems/lanePriority.ts";
 import { ROLE_LANES } from "../../analysis/stems/stemRoles.ts";
 import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell } from "../../core/messages.ts";
-import { findSilentVersions } from "../../import/songs/stemVersions.ts";
 import { explainMissingLane, needsLane } from "../missingStem.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
-import { coveredMixes, isPlayableStem } from "./songMix.ts";
+import { isPlayableStem, spareStems } from "./songMix.ts";
 
 /** Which stems of a song an export will leave out of the set, and why. */
 export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
-	const spare = new Set([...coveredMixes(song), ...findSilentVersions(song.stems)]);
+	const spare = spareStems(song);
 	const stems = song.stems.filter(isPlayableStem).flatMap((stem) => {
 		const role = roleInShow(stem, song);
 		const rank = lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || spare.has(stem) });
