@@ -67,13 +67,10 @@ test("what may be an older mix is named after the export, too", async () => {
 	const stems = ["/Home/Drums.wav", "/New/Drums.wav"].map((path, index) => {
 		return { id: path, fileName: "Drums.wav", path, role: "Drums", isAdded: index > 0 };
 	});
-	update({ songs: [...state.songs, ...state.songs].map((song) => ({ ...song, stems })) });
+	update({ songs: state.songs.map((song) => ({ ...song, stems })) });
 	result = built;
 	await startExport();
-	expect(state.export.notes).toEqual([
-		expect.stringContaining("in the setlist more than once"),
-		expect.stringContaining("“Drums.wav” may be of an older mix"),
-	]);
+	expect(state.export.notes).toEqual([expect.stringContaining("“Drums.wav” may be of an older mix")]);
 });
 
 test.each<[string, Partial<ExportResult>, string]>([

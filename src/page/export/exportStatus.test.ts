@@ -48,10 +48,19 @@ test("what may be an older mix is named, be it in its song or a song of its own"
 	const stems = ["/Home/Drums.wav", "/New/Drums.wav"].map((path, index) => {
 		return { id: path, fileName: "Drums.wav", path, role: "Drums", isAdded: index > 0 };
 	});
-	expect(textsFor({ ...song, stems }, { ...song, stems: stems.slice(1) }).slice(0, -1)).toEqual([
-		"Song “Neon Harbour”: The song is in the setlist more than once. If one of them is an older mix, remove it.",
+	const withBoth = { ...song, stems };
+	const withThird = {
+		...song,
+		stems: stems.slice(1).map((stem) => ({ ...stem, path: "/Newest/Drums.wav" })),
+	};
+	const repeated =
+		"Song “Neon Harbour”: The song is in the setlist more than once. If one of them is an older mix, remove it.";
+	expect(textsFor(withBoth, withThird).slice(0, -1)).toEqual([
+		repeated,
 		"Song “Neon Harbour”: “Drums.wav” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",
 	]);
+	// An encore
+	expect(textsFor(withThird, withThird)).toHaveLength(1);
 });
 
 test("nobody misses the files of an older mix that is silent", () => {

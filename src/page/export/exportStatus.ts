@@ -13,7 +13,7 @@ import {
 	SET_FOR_STEMS,
 } from "../../planning/setlist/setByHand.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { isPlayableStem, spareStems } from "../../planning/setlist/songMix.ts";
+import { isPlayableStem, spareStems, stemsInMix } from "../../planning/setlist/songMix.ts";
 import { analysisIsOutdated, songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
@@ -133,13 +133,15 @@ export function findOlderMixes(show: Show): Message[] {
 	return [...doubled, ...findRepeatedSongs(show.songs)];
 }
 
-/** Whoever drops a new mix on the setlist gets a new song. */
+/** Whoever drops a new mix on the setlist gets a new song. An encore plays the same files, or some of them. */
 function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
-	const withStems = songs.filter(({ stems }) => stems.length > 0);
-	const namesakes = [...groupBy(withStems, ({ name }) => name.toLowerCase()).values()];
-	return namesakes.flatMap(([song, ...others]) =>
-		song && others.length > 0 ? tell("song_repeated", { song: song.name }) : [],
-	);
+	const namesakes = [...groupBy(songs, ({ name }) => name.toLowerCase()).values()];
+	return namesakes.flatMap(([song, ...others]) => {
+		if (!song || others.length === 0) return [];
+		const files = [song, ...others].map((each) => stemsInMix(each).map(({ path }) => path));
+		const isSameMix = new Set(files.flat()).size === Math.max(...files.map(({ length }) => length));
+		return isSameMix ? [] : [tell("song_repeated", { song: song.name })];
+	});
 }
 
 function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"]): Message[] {
