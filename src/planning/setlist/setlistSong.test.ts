@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createSetlistSong, longestStemSeconds } from "./setlistSong.ts";
+import { changeStems, createSetlistSong, longestStemSeconds } from "./setlistSong.ts";
 
 test.each([
 	["a full mix beside its stems", 200, "Drums 200, Keys 190, Full Mix 212 muted"],
@@ -16,4 +16,18 @@ test.each([
 		return { id: name, fileName, path: `/${fileName}`, role: name.replace(" v2", ""), ...facts };
 	});
 	expect(longestStemSeconds(createSetlistSong({ stems }))).toBe(seconds);
+});
+
+test.each([
+	["as long as a silent mix, as older versions made it, goes back to its stems", 212.4, 200],
+	["that somebody made longer stays so", 212, 212],
+])("a song %s", (_, durationSeconds, expected) => {
+	const stem = { fileName: "", path: "/Home.wav" };
+	const stems = [
+		{ ...stem, id: "drums", role: "Drums", durationSeconds: 200 },
+		{ ...stem, id: "mix", role: "Full Mix", durationSeconds, muted: true },
+	];
+	const song = createSetlistSong({ stems, durationSeconds });
+	changeStems(song, () => {});
+	expect(song.durationSeconds).toBe(expected);
 });

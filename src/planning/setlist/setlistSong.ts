@@ -211,7 +211,11 @@ export function longestStemSeconds(song: SetlistSong): number {
 
 /** A song is as long as its stems, unless somebody has given it more. The length of an empty slot is a guess. */
 export function changeStems(song: SetlistSong, change: () => void): void {
-	const hasMore = song.stems.length > 0 && song.durationSeconds > longestStemSeconds(song);
+	const { stems, durationSeconds } = song;
+	// Older versions also counted silent mixes. Few of these last whole seconds, as an entry does.
+	const isMeasured =
+		!Number.isInteger(durationSeconds) && stems.some((stem) => stemSeconds(stem) === durationSeconds);
+	const hasMore = stems.length > 0 && !isMeasured && durationSeconds > longestStemSeconds(song);
 	change();
 	const seconds = longestStemSeconds(song);
 	song.durationSeconds = hasMore ? Math.max(song.durationSeconds, seconds) : seconds || song.durationSeconds;
