@@ -128,7 +128,7 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 	const hasPlayback =
 		roles.has("Backing Track") ||
 		known.some(({ originalFileName }) => /instrumental/i.test(originalFileName));
-	if (!hasPlayback && (!roles.has("Drums") || !roles.has("Bass") || roles.size < 3)) return;
+	if (!hasPlayback && !isBand(roles)) return;
 	const isSong = ({ confidenceReason, songName }: StemModel) =>
 		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
 	for (const stem of stems.filter(isSong)) {
@@ -138,4 +138,8 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 		stem.detectedRole = stem.assignedStemSlot = isStem ? label.kind : "Master";
 		stem.confidence = "high";
 	}
+}
+
+export function isBand(roles: ReadonlySet<string>): boolean {
+	return roles.has("Drums") && roles.has("Bass") && roles.size > 2;
 }

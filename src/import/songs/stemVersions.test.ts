@@ -23,6 +23,19 @@ test.each([
 	["a mix from another folder", "New: Drums 200, Bass 200, Keys 200, Vox 200", ALL, ""],
 	["one with another chorus", "New: Drums 230, Bass 230, Keys 230, Vox 230", ALL, ""],
 	["one beside the first", "Home: Drums V2 188, Bass V2 188, Keys V2 188, Vox V2 188", ALL, ""],
+	["one as a browser saves it", "New: Drums (1) 200, Bass (1) 200, Keys (1) 200, Vox (1) 200", ALL, ""],
+	[
+		"one named after its tempo",
+		"New: Drums 96bpm 200, Bass 96bpm 200, Keys 96bpm 200",
+		"Drums, Bass, Keys",
+		"",
+	],
+	[
+		"one with another name for a stem",
+		"New: Drums 200, Bass 200, Keys 200, Gesang 200",
+		"Drums, Bass, Keys",
+		"Vox",
+	],
 	["a faster one that lacks a stem", "New: Drums 180, Bass 180, Keys 180", "Drums, Bass, Keys", "Vox"],
 	["one under other names", "New: Schlagzeug 200, Bass DI 200, Piano 200, Gesang 200", "", ALL],
 	["a new version of a stem", "Home: Drums v2 200", "Drums", ""],
@@ -34,7 +47,7 @@ test.each([
 ])("to a song was added %s: %s", (_, added, replaced, doubtful) => {
 	const stems = [...readStems(SONG, false), ...readStems(added, true)];
 	const old = findOldVersions(stems);
-	const doubled = findDoubledVersions(stems.map((stem) => ({ ...stem, muted: old.has(stem) })));
+	const doubled = new Set(findDoubledVersions(stems, old).map(({ older }) => older));
 	const namesOf = (some: Set<{ name: string }>) => [...some].map(({ name }) => name).join(", ");
 	expect([old, doubled].map(namesOf)).toEqual([replaced, doubtful]);
 });

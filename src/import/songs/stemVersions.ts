@@ -1,4 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
+import { readWords } from "./nameWords.ts";
+import { isBand } from "./rolesInSong.ts";
 import { fileNameOf, folderOf } from "./songFolders.ts";
 import { compareAge, readParts } from "./versionMarks.ts";
 
@@ -18,6 +20,7 @@ interface StemFile {
 	role: string;
 	muted?: boolean;
 	isAdded?: boolean;
+	isOwnPart?: boolean;
 }
 
 /** Two stems that may be the same part. */
@@ -43,10 +46,15 @@ export function findReplacedBy<Stem extends StemFile>(newest: Stem, stems: reado
 	return versions.flatMap(([older, pairs]) => (pairs.every(({ newer }) => newer === newest) ? older : []));
 }
 
-/** Those that sound together with what may be a newer version of them. */
-export function findDoubledVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
-	const doubled = findVersions(stems).filter(({ older, newer }) => !older.muted && !newer.muted);
-	return new Set(doubled.map(({ older }) => older));
+/** What sounds together with what may be a newer version of it, unless somebody has said that it is none. */
+export function findDoubledVersions<Stem extends StemFile>(
+	stems: readonly Stem[],
+	silent: ReadonlySet<Stem>,
+): Versions<Stem>[] {
+	const isSounding = (stem: Stem) => !silent.has(stem);
+	return findVersions(stems).filter(
+		({ older, newer }) => isSounding(older) && isSounding(newer) && !newer.isOwnPart,
+	);
 }
 
 /** The muted ones beside another version, which may have another tempo. */
@@ -72,12 +80,19 @@ function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<S
 		if (areMost(again) && !SECTION.test(folder)) {
 			const replaced = pairs.filter((pair) => pair.isNamesake && areAsLong(pair, SAME_SONG_SHARE));
 			// Beside a faster mix, what that lacks is late.
-			const doubtful = replaced.some((pair) => areAsLong(pair)) ? namesakes : pairs;
+			const doubtful = replaced.some((pair) => areAsLong(pair)) ? inRole : pairs;
 			return [...doubtful, ...replaced.map(makeSure)];
 		}
 		const replaced = pairs.filter((pair) => pair.isMarked && areAsLong(pair) && !mayBeVerse(pair.newer));
-		return [...(areMost(inRole) ? inRole : namesakes), ...replaced.map(makeSure)];
+		const doubtful = bringsBand(pairs) ? pairs : areMost(inRole) ? inRole : namesakes;
+		return [...doubtful, ...replaced.map(makeSure)];
 	});
+}
+
+/** The band that joins "Playback" and "Vox" may be the one in the playback. */
+function bringsBand(pairs: readonly Versions<StemFile>[]): boolean {
+	const before = new Set(pairs.map(({ older }) => older.role));
+	return isBand(new Set(pairs.map(({ newer }) => newer.role))) && !before.has("Drums") && !before.has("Bass");
 }
 
 function makeSure<Stem>(versions: Versions<Stem>): Versions<Stem> {
@@ -93,7 +108,10 @@ function pairByAge<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem
 	const parts = readParts(stems.map(({ path }) => path));
 	const named = stems.map((stem, index) => {
 		const part = parts[index] ?? "";
-		return { stem, part, name: fileNameOf(part), addedFrom: stem.isAdded ? folderOf(stem.path) : null };
+		// Without its tempo and date. What is downloaded again gets a "(1)", where a second guitar has a "(2)".
+		const { words } = readWords(fileNameOf(part).replace("(1)", ""));
+		const name = words.map(({ key }) => key).join(" ");
+		return { stem, part, name, addedFrom: stem.isAdded ? folderOf(stem.path) : null };
 	});
 	return named.flatMap((later, index) =>
 		named.slice(0, index).flatMap((earlier) => {

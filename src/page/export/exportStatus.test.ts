@@ -59,6 +59,9 @@ test("what may be an older mix is named, be it in its song or a song of its own"
 		repeated,
 		"Song “Neon Harbour”: “Drums.wav” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",
 	]);
+	const songs = [withBoth, withThird];
+	for (const { doubt } of computeStatus({ ...ready, songs }).items) doubt?.affected.forEach(doubt.confirm);
+	expect(textsFor(withBoth, withThird).slice(0, -1)).toEqual([repeated]);
 	// An encore
 	expect(textsFor(withThird, withThird)).toHaveLength(1);
 });

@@ -3,7 +3,6 @@ import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
-import { findDoubledVersions } from "../../import/songs/stemVersions.ts";
 import { findClickFaultsOfSong, heardClickOf } from "../../planning/setlist/clickOfSong.ts";
 import {
 	findStrangeTransition,
@@ -13,7 +12,13 @@ import {
 	SET_FOR_STEMS,
 } from "../../planning/setlist/setByHand.ts";
 import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
-import { isPlayableStem, spareStems, stemsInMix } from "../../planning/setlist/songMix.ts";
+import {
+	doubledStems,
+	isPlayableStem,
+	keepDoubledStems,
+	spareStems,
+	stemsInMix,
+} from "../../planning/setlist/songMix.ts";
 import { analysisIsOutdated, songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
 import { hasRoomForTimecode } from "../../writers/timecode/canonicalSlotPlan.ts";
@@ -52,7 +57,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	if (songs.length === 0) return impossible(t("status.addSongs"));
 	if (!analysisMode) return impossible(t("status.chooseMode"));
 	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
-	const faultsOf = (song: SetlistSong) => findFaults(song, fields);
+	const faultsOf = (song: SetlistSong) => findFaults(song, fields).filter((fault) => !tellsOfOlderMix(fault));
 	const incomplete = songs.filter((song) => missingValues(song).length > 0);
 	if (incomplete.length > 0) {
 		return impossible(
@@ -75,8 +80,10 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 		items: [
 			...findOutdated(fields),
 			...findUnmatched(fields),
+			...inItems(...wordNotes(notes, getLang())),
+			...askAboutOlderMixes(fields),
 			// It is there in every show, so it must not keep anybody from what is new.
-			...inItems(...wordNotes(notes, getLang()), t("status.checkSettings")),
+			...inItems(t("status.checkSettings")),
 		],
 	};
 }
@@ -116,6 +123,15 @@ function findDoubts(show: Show): StatusItem[] {
 	return [...ofStems, ...ofTransitions];
 }
 
+/** What sounds twice to the program may be two parts to whoever has heard it. */
+function askAboutOlderMixes(show: Show): StatusItem[] {
+	return show.songs.flatMap((song) => {
+		const messages = findFaults(song, show).filter(tellsOfOlderMix);
+		const doubt = { affected: [song], confirm: keepDoubledStems };
+		return wordNotes(messages, getLang()).map((text) => ({ text, doubt }));
+	});
+}
+
 /** A note that names the tempo of the music says more than a doubt. */
 function isTempoTold(song: SetlistSong, show: Show): boolean {
 	const codes = ["click_at_other_tempo", "bars_at_other_tempo"];
@@ -129,8 +145,11 @@ function listNames(songs: readonly SetlistSong[]): string {
 /** The export plays old and new as they are, and tells nothing of it. */
 export function findOlderMixes(show: Show): Message[] {
 	const faults = show.songs.flatMap((song) => findFaults(song, show));
-	const doubled = faults.filter(({ code }) => code === "older_mix_sounds_too");
-	return [...doubled, ...findRepeatedSongs(show.songs)];
+	return [...faults.filter(tellsOfOlderMix), ...findRepeatedSongs(show.songs)];
+}
+
+function tellsOfOlderMix({ code }: Message): boolean {
+	return code === "older_mix_sounds_too";
 }
 
 /** Whoever drops a new mix on the setlist gets a new song. An encore plays the same files, or some of them. */
@@ -166,7 +185,7 @@ function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
 	const messages = [
 		...findStemsLeftOut(song),
 		...surround.map(({ fileName: file }) => tell("stem_front_pair", { song: song.name, file })),
-		...[...findDoubledVersions(song.stems)].map(({ fileName: file }) =>
+		...doubledStems(song).map(({ fileName: file }) =>
 			tell("older_mix_sounds_too", { song: song.name, file }),
 		),
 		...findClickFaultsOfSong(song, click),
@@ -186,6 +205,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.isRoleGuessed,
 		stem.muted,
 		stem.isAdded,
+		stem.isOwnPart,
 		stem.durationSeconds,
 		stem.channels,
 		stem.audioAnalysis?.lastSoundSeconds,

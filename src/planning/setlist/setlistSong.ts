@@ -133,6 +133,8 @@ export interface SetlistStem extends Partial<StemFile> {
 	isOwnClick?: boolean;
 	/** It came later than the song's first stems, and what came with those may tell nothing of it. */
 	isAdded?: boolean;
+	/** The user has said that it replaces no older stem. */
+	isOwnPart?: boolean;
 }
 
 /** How far a setlist has come: "imported" songs wait for the choice between analysis and manual work. */

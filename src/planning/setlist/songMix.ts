@@ -1,7 +1,12 @@
 import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
-import { findOldVersions, findReplacedBy, findSilentVersions } from "../../import/songs/stemVersions.ts";
+import {
+	findDoubledVersions,
+	findOldVersions,
+	findReplacedBy,
+	findSilentVersions,
+} from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
@@ -43,6 +48,16 @@ export function mixesWithoutEnd(song: SetlistSong): Set<SetlistStem> {
 	const hasDrums = song.stems.some((stem) => !silent.has(stem) && isIn("drums")(stem));
 	const mixes = hasDrums ? [...silent].filter(isIn("master")) : [];
 	return new Set([...findSilentVersions(song.stems), ...mixes]);
+}
+
+/** Those that sound together with what may be a newer version of them. */
+export function doubledStems(song: SetlistSong): SetlistStem[] {
+	return findDoubledVersions(song.stems, silentStems(song)).map(({ older }) => older);
+}
+
+/** To be called when the user finds that all of them are parts of their own. */
+export function keepDoubledStems(song: SetlistSong): void {
+	for (const { newer } of findDoubledVersions(song.stems, silentStems(song))) newer.isOwnPart = true;
 }
 
 /** Gives the older versions that fall silent beside the new stems. */
