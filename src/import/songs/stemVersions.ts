@@ -35,8 +35,12 @@ interface Versions<Stem> {
 
 /** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice, and a mix beside a new one. */
 export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
-	const sure = findVersions(stems).filter(({ isSure }) => isSure);
-	return new Set(sure.map(({ older }) => older));
+	return new Set(findReplacements(stems).map(({ older }) => older));
+}
+
+/** The old versions, each with the stems that take its place. */
+export function findReplacements<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
+	return findVersions(stems).filter(({ isSure }) => isSure);
 }
 
 /** Older stems of its name that have no other newer version. */

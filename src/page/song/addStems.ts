@@ -1,3 +1,4 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { makeId } from "../../core/ids.ts";
 import { nameAddedStems } from "../../import/songs/rolesInSong.ts";
 import { applyStemMeasurement } from "../../planning/setlist/analysedSong.ts";
@@ -8,14 +9,14 @@ import {
 	type SetlistStem,
 	secondsInFile,
 } from "../../planning/setlist/setlistSong.ts";
-import { addToMix } from "../../planning/setlist/songMix.ts";
+import { addToMix, silentStems } from "../../planning/setlist/songMix.ts";
 import { engineRequestFor, musicStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { gigLoom } from "../bridge.ts";
 import { hideNotice, showNotice } from "../notices.ts";
 import { nameSome } from "../setlist/silentFiles.ts";
 import { whileReading } from "../setlist/stemImport.ts";
 import { state } from "../store.ts";
-import { t } from "../texts/texts.ts";
+import { type TextKey, t } from "../texts/texts.ts";
 import { changeHeardStems, editSong, mutateSong } from "./songCommands.ts";
 
 /** The user may be at another song before the files are read and measured. */
@@ -30,14 +31,25 @@ export async function addStems(song: SetlistSong): Promise<void> {
 	editSong(song.id, (now) => {
 		const isAdded = musicStems(now.stems).length > 0;
 		const added = stems.map((stem) => ({ ...stem, isAdded }));
-		changeHeardStems(now, () => tellOfOldVersions(addToMix(now, added)));
+		const silentBefore = silentStems(now);
+		changeHeardStems(now, () => {
+			const replaced = addToMix(now, added);
+			const silent = [...silentStems(now)].filter((stem) => !silentBefore.has(stem));
+			tellOfSilence(silent, replaced);
+		});
 	});
 	await analyzeAddedStems(song.id, stems);
 }
 
-function tellOfOldVersions(stems: readonly SetlistStem[]): void {
-	const names = nameSome(stems.map(({ fileName }) => fileName));
-	if (names) showNotice("info", t("import.silent"), t("import.old", { names }));
+function tellOfSilence(silent: readonly SetlistStem[], replaced: readonly SetlistStem[]): void {
+	const reasonOf = (stem: SetlistStem): TextKey => {
+		if (!stem.muted) return "import.muted";
+		return replaced.includes(stem) ? "import.old" : "stems.mutedAgain";
+	};
+	const reasons = Array.from(groupBy(silent, reasonOf), ([reason, stems]) =>
+		t(reason, { names: nameSome(stems.map(({ fileName }) => fileName)) }),
+	);
+	if (reasons.length > 0) showNotice("info", t("import.silent"), reasons.join(" "));
 }
 
 async function describeFiles(paths: string[], song: SetlistSong): Promise<SetlistStem[]> {

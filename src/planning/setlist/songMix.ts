@@ -1,10 +1,12 @@
 import { findCoveredMixes, findOnlyMusic } from "../../analysis/stems/fullMix.ts";
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { extOf, isPlayable } from "../../core/text.ts";
+import { nameAddedStems } from "../../import/songs/rolesInSong.ts";
 import {
 	findDoubledVersions,
 	findOldVersions,
 	findReplacedBy,
+	findReplacements,
 	findSilentVersions,
 } from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
@@ -60,13 +62,44 @@ export function keepDoubledStems(song: SetlistSong): void {
 	for (const { newer } of findDoubledVersions(song.stems, silentStems(song))) newer.isOwnPart = true;
 }
 
-/** Gives the older versions that fall silent beside the new stems. */
+/** Gives the older versions that fall silent beside the new stems. These take over what the user has set for them. */
 export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): SetlistStem[] {
+	nameTogether(song, stems);
 	const old = findOldVersions(song.stems);
+	const spare = findSilentVersions(song.stems);
 	song.stems.push(...stems);
-	const replaced = [...findOldVersions(song.stems)].filter((stem) => !old.has(stem) && !stem.muted);
+	// A mix may come in two parts, and only both together tell that it is one.
+	const replacements = findReplacements(song.stems).filter(
+		({ older, newer }) => !spare.has(older) && (stems.includes(newer) || !old.has(older)),
+	);
+	// Who sings live wants no singer in the new mix either. Who has muted all that it replaces has made room for it.
+	const hasRoom = replacements.every(({ older }) => older.muted);
+	for (const { older, newer } of replacements) {
+		const { muted, volumeDb, volumeDbSource } = older;
+		if (!hasRoom) newer.muted ??= muted;
+		if (volumeDbSource !== "manual" || newer.volumeDbSource === "manual") continue;
+		Object.assign(newer, { volumeDb, volumeDbSource });
+	}
+	const replaced = replacements.map(({ older }) => older);
 	for (const stem of replaced) stem.muted = true;
 	return replaced;
+}
+
+/**
+ * Beside its stems, "Home" turns out to be the whole song. Once the user has made "Lead" a guitar, it is one in the next
+ * mix, too.
+ */
+function nameTogether({ name, stems }: SetlistSong, added: readonly SetlistStem[]): void {
+	const paths = stems.map(({ path }) => path);
+	const named = nameAddedStems(paths, { name, stems: [...stems, ...added] });
+	for (const [index, stem] of stems.entries()) {
+		const { role, isRoleGuessed } = named[index] ?? stem;
+		if (stem.isRoleGuessed && !isRoleGuessed) Object.assign(stem, { role, isRoleGuessed });
+		for (const other of added) {
+			if (other.fileName !== stem.fileName || other.role !== role) continue;
+			Object.assign(other, { role: stem.role, isRoleGuessed: stem.isRoleGuessed });
+		}
+	}
 }
 
 /** An older version sounds again once the newer one has gone. */

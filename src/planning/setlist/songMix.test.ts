@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { addToMix, removeFromMix, stemsInMix } from "./songMix.ts";
+
+const ROLES = new Map(Object.entries({ Lead: "Main Vocals", Home: "MidHighs" }));
+
+/** "Drums, Lead muted" */
+function readStems(folder: string, files: string): SetlistStem[] {
+	return files.split(", ").map((file) => {
+		const [name = "", muted] = file.split(" ");
+		const path = `/${folder}/${name}.wav`;
+		const names = { id: path, fileName: `${name}.wav`, path, role: ROLES.get(name) ?? name };
+		return {
+			...names,
+			isRoleGuessed: name === "Home",
+			isAdded: folder === "New",
+			muted: muted ? true : undefined,
+		};
+	});
+}
+
+test.each([
+	["the new mix plays alone", "Drums, Bass, Lead", "Drums, Bass, Lead"],
+	["who sings live wants no singer in it either", "Drums, Bass, Lead muted", "Drums, Bass"],
+	["who has muted the last one has made room", "Drums muted, Bass muted, Lead muted", "Drums, Bass, Lead"],
+	["so do the stems of a song that came as one file", "Home", "Drums, Bass, Lead"],
+])("%s", (_, first, sounding) => {
+	const song = createSetlistSong({ name: "Home", stems: readStems("Old", first) });
+	addToMix(song, readStems("New", "Drums, Bass, Lead"));
+	const inMix = () => stemsInMix(song).map(({ path }) => path);
+	const expected = readStems("New", sounding).map(({ path }) => path);
+	expect(inMix()).toEqual(expected);
+	for (const stem of song.stems.filter(({ muted }) => muted)) removeFromMix(song, stem);
+	expect(inMix()).toEqual(expected);
+});
+
+test("a new mix has the faders and roles that the user has set for the last one", () => {
+	const song = createSetlistSong({ name: "Home", stems: readStems("Old", "Drums, Bass, Lead") });
+	Object.assign(song.stems[0] ?? {}, { volumeDb: -12, volumeDbSource: "manual" });
+	Object.assign(song.stems[2] ?? {}, { role: "Guitars" });
+	addToMix(song, readStems("New", "Drums, Bass, Lead"));
+	expect(stemsInMix(song)).toMatchObject([
+		{ path: "/New/Drums.wav", volumeDb: -12 },
+		{ path: "/New/Bass.wav" },
+		{ path: "/New/Lead.wav", role: "Guitars" },
+	]);
+});
