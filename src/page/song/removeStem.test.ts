@@ -43,6 +43,7 @@ test("an older version of a stem sounds again once the newer one is removed, and
 	expect(sounding()).toEqual(["Drums v2", "Keys"]);
 	removeStem("Drums v2");
 	expect(sounding()).toEqual(["Drums", "Keys"]);
+	expect(vi.mocked(showNotice).mock.lastCall?.[2]).toContain("older version plays again");
 	undo();
 	expect(sounding()).toEqual(["Drums v2", "Keys"]);
 	toggleStemMute("Drums");

@@ -42,7 +42,8 @@ export function removeStem(id: string): void {
 		});
 	// It may be read at another song.
 	const removed = `${song.name} · ${stem.fileName}`;
-	showNotice("info", t("stems.removed"), removed, { undo, holds: () => state.songs.includes(song) });
+	const message = woken.length > 0 ? `${removed}. ${t("stems.olderPlays")}` : removed;
+	showNotice("info", t("stems.removed"), message, { undo, holds: () => state.songs.includes(song) });
 }
 
 function takeOut(song: SetlistSong, removed: SetlistStem): void {
