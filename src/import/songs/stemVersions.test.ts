@@ -39,6 +39,12 @@ test.each([
 	["a faster one that lacks a stem", "New: Drums 180, Bass 180, Keys 180", "Drums, Bass, Keys", "Vox"],
 	["one under other names", "New: Schlagzeug 200, Bass DI 200, Piano 200, Gesang 200", "", ALL],
 	["a new version of a stem", "Home: Drums v2 200", "Drums", ""],
+	[
+		"new ones after others",
+		"Home: Drums FINAL neu 200, Bass FINAL 2 200, Keys - Kopie 200",
+		"Drums, Bass, Keys",
+		"",
+	],
 	["what may be one", "New: Drums 200, Bass v2 150", "", "Drums, Bass"],
 	["a second verse", "Home/Verse 2: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
 	["what may be one", "Home: Vox V2 200", "", "Vox"],

@@ -1,9 +1,17 @@
 import { wordKind } from "../roles/stemVocabulary.ts";
 import { withoutExtension } from "./songFolders.ts";
 
-/** "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)" and "Drums (1)", but "New Piano" is a sound. */
-const VERSION =
-	/[\s_/\\(-]+(?:v\d+(?:\.\d+)?(?![\p{L}\p{N}])|(?:old|neu|new|final)\d*(?=[\s_().v\d-]*(?:$|[/\\]))|(?<=\()\d+(?=\)$))\)?/giu;
+const AGE = "(?:old|neu|new|final|kopie|copy)";
+/**
+ * "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)", "Drums FINAL 2", "Drums - Kopie" and "Drums (1)", but
+ * "New Piano" is a sound.
+ */
+const MARKS = [
+	"v\\d+(?:\\.\\d+)?(?![\\p{L}\\p{N}])",
+	`${AGE}(?:[\\s_-]?\\d+)?(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
+	"(?<=\\()\\d+(?=\\)$)",
+];
+const VERSION = new RegExp(`[\\s_/\\\\(-]+(?:${MARKS.join("|")})\\)?`, "giu");
 const { compare } = new Intl.Collator("en", { numeric: true });
 
 /** Where files lie and what they are called, without the marks of their versions. */
