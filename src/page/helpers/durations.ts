@@ -11,12 +11,12 @@ export function fmtDuration(seconds: number): string {
 }
 
 /**
- * Reads "3:42", "1:02:05" and plain seconds; an empty entry is 0. Null when it is no duration, or none yet:
- * "3" and "3:4" were to be "3:42".
+ * Reads "3:42", "1:02:05", "3.42" as number pads have it, and plain seconds; an empty entry is 0. Null when it is no
+ * duration, or none yet: "3" and "3:4" were to be "3:42".
  */
 export function parseDurationInput(entry: string): number | null {
-	if (/(^|:)\d$/.test(entry.trim())) return null;
-	const parts = entry.split(":").map((part) => Number(part));
+	if (/(^|[:.,])\d$/.test(entry.trim())) return null;
+	const parts = entry.split(/[:.,]/).map((part) => Number(part));
 	if (parts.some((part) => !(part >= 0 && part < Number.POSITIVE_INFINITY))) return null;
 	return parts.reduce((seconds, part) => seconds * 60 + part, 0);
 }

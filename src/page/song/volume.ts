@@ -37,7 +37,7 @@ function stemStrip(
 	stem: SetlistStem,
 	{ isSilent, autoMixStems }: { isSilent: boolean; autoMixStems: boolean },
 ): TemplateResult {
-	const { id, fileName, role, volumeDbAuto, volumeDbSource } = stem;
+	const { id, fileName, path, role, volumeDbAuto, volumeDbSource } = stem;
 	const volumeDb = levelInShow(stem, autoMixStems);
 	const autoDb = autoMixStems ? volumeDbAuto : undefined;
 	const places = [
@@ -50,7 +50,7 @@ function stemStrip(
 	return html`
 		<div class="strip" data-help="stem-volume">
 			<b>${roleName(role)}</b>
-			<small class="file" title=${fileName}><span>${wordsOf(fileName.replace(/\.[^.]+$/, ""))}</span></small>
+			<small class="file" title=${path || fileName}><span>${wordsOf(fileName.replace(/\.[^.]+$/, ""))}</span></small>
 			<output class="heading">${dbLabel({ volumeDb, muted: isSilent })}</output>
 			<div class="fader" style=${places.join("; ")} data-help="stem-volume-slider">
 				<input
