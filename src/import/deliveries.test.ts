@@ -267,6 +267,23 @@ test.each([
 		],
 	],
 	[
+		"a single song with and without its singer",
+		"Home mit Gesang 200, Home ohne Gesang 200",
+		["Home mit Gesang: Home mit Gesang", "Home ohne Gesang: Home ohne Gesang"],
+	],
+	[
+		"playbacks of songs that are called like stems, some in two keys",
+		`Harmony (Karaoke) 144, Bass Down Low (Karaoke) 167, Kids (Karaoke) 148, Thunder Road Kids (Karaoke) 180,
+		Thunder Road Kids (Karaoke) (tiefer) 180`,
+		[
+			"Bass Down Low: Bass Down Low (Karaoke)",
+			"Harmony: Harmony (Karaoke)",
+			"Kids: Kids (Karaoke)",
+			"Thunder Road Kids (Karaoke) (tiefer): Thunder Road Kids (Karaoke) (tiefer)",
+			"Thunder Road Kids: Thunder Road Kids (Karaoke)",
+		],
+	],
+	[
 		"songs with and without a part of them",
 		`Home mit Gesang 200, Home ohne Gesang 200, Proud Mary mit Gitarre 180, Proud Mary ohne Gitarre 180,
 		Sky Halbplayback 190, Sky Playback 190`,

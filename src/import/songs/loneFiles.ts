@@ -1,5 +1,5 @@
 import { textOf } from "../roles/stemNames.ts";
-import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { SECTION_WORDS, WITH_WORDS, WITHOUT_WORDS } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
 import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
@@ -41,9 +41,10 @@ function leadsShow(place: Place, { equallyLong, areNumberedSongs }: ClickFacts):
 	return label.isTechnical && isInstrument(label) && (!isSong || label.kind === "LTC");
 }
 
-/** What stands in one bracket belongs together: "Home (mit Chor)". */
+/** What stands in one bracket belongs together, and so does what is with or without something: "Home mit Chor". */
 function namesStem(place: Place): boolean {
 	const { stem, rest, isParted } = place;
+	if ([...WITH_WORDS, ...WITHOUT_WORDS].includes(titleOf(place).at(-1)?.key ?? "")) return false;
 	const isInBracket = /[([][^)\]]*$/.test(stem.name.text.slice(0, rest[0]?.start));
 	return isInstrument(labelOfWords(rest)) && !namesVersion(rest) && (isParted || !isInBracket);
 }
