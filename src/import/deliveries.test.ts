@@ -79,6 +79,30 @@ test.each([
 		],
 	],
 	[
+		"counted titles behind the stems",
+		"Bass - Opening Act 1 200, Vox - Opening Act 1 200, Bass - Final Act 2 180, Vox - Final Act 2 180",
+		[
+			"Final Act 2: Bass - Final Act 2, Vox - Final Act 2",
+			"Opening Act 1: Bass - Opening Act 1, Vox - Opening Act 1",
+		],
+	],
+	[
+		"playbacks with their clicks, and titles that go on",
+		`Home Playback 200, Home Click 200, Home Again Playback 231, Home Again Click 231, Sky Drums 180, Sky Bass 180,
+		Sky and Sea 240`,
+		[
+			"Home Again: Home Again Playback",
+			"Home: Home Playback",
+			"Sky and Sea: Sky and Sea",
+			"Sky: Sky Bass, Sky Drums",
+		],
+	],
+	[
+		"stems that came later, under other names",
+		"Home Drums 200, Home Bass 200, Vox Home 200, Click Home 200, Sky/Drums 180, Sky/Bass 180, Sky Mix 181, Mer 190",
+		["Home: Home Bass, Home Drums, Vox Home", "Mer: Mer", "Sky: Sky/Bass, Sky/Drums, Sky Mix"],
+	],
+	[
 		"songs with nothing but their click and timecode, and the timecode of the show",
 		`Bass Home 200, Vox Home 200, Click Copper Sky 180, LTC Copper Sky 180, Paper Planes Click Track 190,
 		Still Counting Stars 210, LTC Show 3000`,

@@ -9,7 +9,7 @@ import { readFolder, type Song } from "./songReadings.ts";
 import { isShortFor, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
-import { isInstrument, labelOfWords } from "./stemLabels.ts";
+import { labelOfWords } from "./stemLabels.ts";
 
 /** Names the song of every stem. */
 export function findSongs(stems: readonly Stem[]): void {
@@ -52,7 +52,7 @@ function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): voi
 		const alike = beforeLast?.get(title) ?? [];
 		// "Drums Area 51" and "Bass Area 51"
 		const sameCount = alike.filter(({ name, end }) => name.words[end - 1]?.key === count);
-		const isTitle = sameCount.filter((other) => isInstrument(labelOfFirst(other, 2))).length > 1;
+		const isTitle = /^\d/.test(count) && sameCount.length > 1;
 		return !isTitle && (sameCount.length < alike.length || last?.has(title));
 	};
 	for (const stem of stems.filter(endsWithCount)) stem.end -= 1;
