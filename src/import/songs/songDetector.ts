@@ -109,7 +109,11 @@ function findShowCues(stems: readonly Stem[]): Stem[] {
 	const areSpoken = cues.every(
 		({ seconds, bytes }) => (seconds || bytes / MOST_BYTES) < LONGEST_SPEECH_SECONDS,
 	);
-	return areSpoken || areEquallyLong(cues) || music.some(isLed) ? [] : cues;
+	if (areSpoken || areEquallyLong(cues) || music.some(isLed)) return [];
+	// "Q3 Market - Choir" and "Q3 Market - Band" are stems.
+	return [...groupBy(cues, ({ name }) => name.words[1]?.key).values()].flatMap((cue) =>
+		cue.length === 1 ? cue : [],
+	);
 }
 
 function titleWhole(stem: Stem): Stem {

@@ -4,8 +4,9 @@ import { isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import { findLateStems } from "./lateStems.ts";
 import { type ClickFacts, placeLoneTitle } from "./loneFiles.ts";
+import type { NameWord } from "./nameWords.ts";
 import { groupByLength, isTechnical, type Stem } from "./stem.ts";
-import { isPlaybackWord, labelOfWords } from "./stemLabels.ts";
+import { isInstrument, isPlaybackWord, labelOfWords } from "./stemLabels.ts";
 import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
@@ -82,11 +83,18 @@ function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Read
 	const places = stems.map((stem) => placeTitle(stem, sharedWords, folder.isBehind));
 	const title = titleOf(places[0] as Place);
 	const areRead = songs.songs.length === 1 || folder.isBehind || title.slice(-1).every(isArticle);
-	// "Home Karaoke" and "Fire Karaoke"
-	const isPlayback = folder.isBehind && isPlaybackWord(title.at(-1));
-	if ((groups.length === 1 && areRead) || title.every(isArticle) || isPlayback) return songs;
+	const isNone =
+		isNoTitle(title, places, folder.isBehind) || (folder.isBehind && isPlaybackWord(title.at(-1)));
+	if ((groups.length === 1 && areRead) || title.every(isArticle) || isNone) return songs;
 	const song = readAsSong(places, groups, folder);
 	return song.assumptions < songs.assumptions ? song : songs;
+}
+
+/** "Cue 1" and "Cue 2", "Home Loops" and "Fire Loops", but not "Drums Kids" and "Bass Kids". */
+function isNoTitle(title: readonly NameWord[], places: readonly Place[], isBehind: boolean): boolean {
+	const label = labelOfWords(title);
+	const isStem = isBehind ? label.oddWords === 0 : label.isTechnical && isInstrument(label);
+	return isStem && !places.some(({ rest }) => isInstrument(labelOfWords(rest)));
 }
 
 interface Group extends Reading {
@@ -98,12 +106,17 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 		(folder.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
 			?.key;
 	return [...groupBy(stems, nextWord)].map(([word, group]) => {
-		const isWhole = word === undefined;
-		const reading = isWhole
-			? join(group.map((stem) => readAlone(stem, folder)))
-			: read(group, sharedWords + 1, folder);
-		return { ...reading, stems: group };
+		return {
+			...(word === undefined ? readNamesakes(group, folder) : read(group, sharedWords + 1, folder)),
+			stems: group,
+		};
 	});
+}
+
+/** "Drums/Home" and "Bass/Home" are one song. */
+function readNamesakes(stems: readonly Stem[], folder: Folder): Reading {
+	const { songs, assumptions } = join(stems.map((stem) => readAlone(stem, folder)));
+	return { songs, assumptions: assumptions / new Set(stems.map(({ folder }) => folder.sortedBy)).size };
 }
 
 function readAlone(stem: Stem, folder: Folder): Reading {

@@ -170,7 +170,11 @@ function describe(place: Place, { uses, common, hasFolders, isFolder }: SongName
 		key,
 		label,
 		isMusic: !label.isTechnical,
-		isPart: key !== "" && isInstrument(label) && !isPlayback && !rest.some(isPlaybackWord),
+		isPart:
+			key !== "" &&
+			isInstrument(label) &&
+			!isPlayback &&
+			!isPlaybackWord(rest.findLast(({ key }) => !/^\d$/.test(key))),
 		isPlayback,
 		isUsual: (uses.get(key) ?? 0) > 1,
 	};
