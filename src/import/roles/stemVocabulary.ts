@@ -24,7 +24,7 @@ export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
 	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guida"),
 	alias(
 		"cue",
-		`talk back, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
+		`talk back, annonce, inräkning, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
 		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte, contagem, conteggio,
 		aftellen, souffleur, souffleuse, inspizient, einrufe, prompter, apuntador, suggeritore`,
 		"cue",
@@ -46,27 +46,27 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni, schlagwerk,
 		schlaginstrumente, kastagnetten, castanets, tam tam, gongs, timps, caisse, cassa, grancassa,
 		cymbales, tambour, bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo, trummor, trommer,
-		perkusja, bicí, rummut, барабаны, ударные`,
+		perkusja, bicí, rummut, барабаны, ударные, kit, slagverk, virvel, pukor, percus, grosse caisse`,
 		"drums",
 	),
 	alias(
 		"Bass",
 		`kontrabass, kontrabässe, e bass, bassgitarre, bajo, basse, baixo, basso, bas, basgitaar, double basses,
-		contrebasse, contrebasses, contrabajo, contrabajos, contrabbasso, contrabbassi, бас`,
+		contrebasse, contrebasses, contrabajo, contrabajos, contrabbasso, contrabbassi, elbas, бас`,
 		"bass",
 	),
 	alias(
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
 		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare,
-		guitares, chitarra, chitarre, gitaar, gitaren, violão, gitarr, gitara, kytara, kitara, гитара`,
+		guitares, chitarra, chitarre, gitaar, gitaren, violão, gitarr, gitar, elgitarr, gitara, kytara, kitara, гитара`,
 	),
 	alias(
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
 		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiera, tastiere,
-		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, stråk, stråkar, клавиши`,
+		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, klaver, klaviatur, orgue, stråk, stråkar, клавиши`,
 	),
 	alias(
 		"Backing Vocals",
@@ -77,7 +77,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
 		dritte stimme, oberstimme, unterstimme, coro, coros, choeur, chœur, choeurs,
 		chœurs, cori, koor, achtergrondzang, vocais, kinderchor, frauenchor, damenchor, männerchor, herrenchor,
-		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör`,
+		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör, körer`,
 		"background_vocals",
 	),
 	alias(
@@ -88,14 +88,15 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	),
 	alias(
 		"FX",
-		`fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekt, effekte,
+		`fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekt, effekte, effects, effets, efectos, effekter,
 		geräusche, noise, drone, atmo, crowd, audience, publikum`,
 	),
 	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
 	alias(
 		"Backing Track",
 		`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler, zuspielung, zuspiel,
-		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas`,
+		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas, backtrack,
+		bt, bande son, instru`,
 	),
 	alias(
 		"MidHighs",
@@ -103,7 +104,8 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
 		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
 		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
-		vibraphone, percs, metales, cuivres, metais, fiati, blazers, blås`,
+		vibraphone, percs, metales, cuivres, metais, fiati, blazers, blås, synthies, sintes, synthé, synthés, synt, nappe,
+		trompetas, vientos, violons, tuba, tuben, tenorhorn, flügelhorn`,
 		"instrumental",
 	),
 	// An "Alto Sax" is none.
@@ -115,6 +117,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		solistas, solisti, sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador, narratore`,
 	),
 	alias("Drums", "room, rooms, raum, floor, trigger"),
+	alias("MidHighs", "loop, loops, loopar, boucle, boucles"),
 	// What stem splitters leave of a mix
 	alias("Misc", "master other, mix other, mixdown other"),
 	alias(
@@ -128,8 +131,8 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 ];
 
 /** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
-export const WITH_WORDS = wordList("mit, with, w, inkl, incl, inklusive, including, con, com, met, avec");
-export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, sin, senza, zonder, sans");
+export const WITH_WORDS = wordList("mit, with, w, inkl, incl, inklusive, including, con, com, met, avec, med");
+export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, sin, senza, zonder, sans, utan, uden, uten");
 
 /** The channels of a stereo file: "Home.L", "Click left, music right". */
 export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
