@@ -96,8 +96,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
 	const areAllParts =
 		names.isSongFolder &&
+		shared === 0 &&
 		parts.length === music.length &&
-		new Set(parts.map(({ label }) => label.role)).size === parts.length;
+		new Set(parts.map(({ label }) => label.role)).size > 1;
 	const arePartsOfTitle = !names.isBehind && areMostlyParts;
 	const isKnown = (file: Candidate) => {
 		if (!file.isMusic) return isInstrument(file.label);
