@@ -77,7 +77,8 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
 		dritte stimme, oberstimme, unterstimme, coro, coros, choeur, chœur, choeurs,
 		chœurs, cori, koor, achtergrondzang, vocais, kinderchor, frauenchor, damenchor, männerchor, herrenchor,
-		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör, körer`,
+		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör, körer, kor,
+		backvocals, backvox`,
 		"background_vocals",
 	),
 	alias(
@@ -96,11 +97,11 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		"Backing Track",
 		`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler, zuspielung, zuspiel,
 		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas, backtrack,
-		bt, bande son, instru`,
+		bakgrund, pbo, bt, bande son, instru`,
 	),
 	alias(
 		"MidHighs",
-		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, instrumentals,
+		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, musik, musique, instrumentals,
 		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
 		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
 		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
@@ -131,8 +132,12 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 ];
 
 /** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
-export const WITH_WORDS = wordList("mit, with, w, inkl, incl, inklusive, including, con, com, met, avec, med");
-export const WITHOUT_WORDS = wordList("ohne, without, no, minus, sem, sin, senza, zonder, sans, utan, uden, uten");
+export const WITH_WORDS = wordList(
+	"mit, with, w, inkl, incl, inklusive, including, con, com, met, avec, med",
+);
+export const WITHOUT_WORDS = wordList(
+	"ohne, without, no, minus, sem, sin, senza, zonder, sans, utan, uden, uten",
+);
 
 /** The channels of a stereo file: "Home.L", "Click left, music right". */
 export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
@@ -160,7 +165,8 @@ const DETAILS = wordList(
 	`in, out, inside, outside, top, bottom, btm, bot, c, m, s, a, b, lr, ms,
 	st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double, doubles,
 	dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist, distorted,
-	crunch, acoustic, akustik, akkustik, electric, elektro, e, ac, el, solo, rhythm, rhythmus, rhy, lick, riff,
+	crunch, acoustic, akustik, akkustik, electric, elektro, acustica, acustico, electrica, electrico, acoustique, electrique, akoestisch, akoestische, elektrisch,
+	elektrische, e, ac, el, solo, section, rhythm, rhythmus, rhy, lick, riff,
 	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
 	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
 	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,

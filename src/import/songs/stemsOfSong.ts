@@ -85,6 +85,11 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const ofOtherSongs = new Set(areParts ? [] : others);
 	const parts = music.filter((file) => file.isPart && !ofOtherSongs.has(file));
 	const hasClick = files.some(({ isMusic, label }) => !isMusic && isInstrument(label));
+	// "Szene 1 Playback" and "Szene 4 Playback"
+	const areCounted =
+		music.length > 1 &&
+		music.every(({ rest: [count, ...name] }) => /^\d+$/.test(count?.key ?? "") && name.length > 0) &&
+		new Set(music.map(({ rest }) => keyOf(rest.slice(1)))).size === 1;
 	const areInBrackets = files.filter(inBrackets).length * 2 > files.length;
 	const areMostlyParts = parts.length * 2 - (names.isBehind ? 2 : 0) >= music.length;
 	const weighLength = compareLengths(music, parts, areMostlyParts);
@@ -116,7 +121,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	};
 	const weigh = (file: Candidate) => {
 		const beside = file.rest.slice(shared);
-		if (ofOtherSongs.has(file) || isVersion(file.stem.name, beside)) return Infinity;
+		if (areCounted || ofOtherSongs.has(file) || isVersion(file.stem.name, beside)) return Infinity;
 		if (shared > 0 && namesVersion(beside)) return Infinity;
 		if (isKnown(file)) return 0;
 		const isOdd = !file.isPart && !file.isPlayback && file.key !== "";
