@@ -2,7 +2,6 @@ import { groupBy } from "../../core/groupBy.ts";
 import { keyOf, numberOf } from "../roles/stemNames.ts";
 import { isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import { findLateStems } from "./lateStems.ts";
 import { type ClickFacts, placeLoneTitle } from "./loneFiles.ts";
 import type { NameWord } from "./nameWords.ts";
 import { groupByLength, isTechnical, type Stem } from "./stem.ts";
@@ -43,8 +42,7 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 		const couldBeSong = !holdsSongFolders;
 		const front = readNames(part, { ...folder, couldBeSong, isBehind: false });
 		const behind = readNames(part, { ...folder, couldBeSong: false, isBehind: true });
-		const weigh = ({ songs, assumptions }: Reading) => assumptions - findLateStems(songs, names.common).size;
-		const { songs, assumptions } = weigh(behind) < weigh(front) ? behind : front;
+		const { songs, assumptions } = behind.assumptions < front.assumptions ? behind : front;
 		const nameSong = (song: Song) =>
 			song.map((place) => (hasTitle(place) || !sharesNumber ? place : placeNumber(place)));
 		return { songs: keepVersionsApart(songs).map(nameSong), assumptions };
