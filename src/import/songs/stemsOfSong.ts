@@ -73,10 +73,7 @@ interface Assumptions {
 export function weighStems(places: readonly Place[], names: SongNames): Assumptions {
 	const files = places.map((place) => describe(place, names));
 	const music = files.filter(({ isMusic }) => isMusic);
-	const others = [
-		...findOtherSongs(files, names.isBehind),
-		...(names.isFolder ? findOtherSongs(files, true) : []),
-	];
+	const others = findOtherSongs(files, names.isBehind);
 	// "Moog Bass", "Moog Lead", "Juno Bass" and "Juno Lead" beside "Drums", or the parts of a song
 	const areParts =
 		names.isSongFolder &&
