@@ -236,6 +236,16 @@ test.each([
 			"Sky (Wedding Edit): Sky (Wedding Edit)",
 		],
 	],
+	[
+		"a single song whose stems all come in halves",
+		"Home/Drums L 200, Home/Drums R 200, Home/Gtr L 200, Home/Gtr R 200, Home/Keys L 200, Home/Keys R 200",
+		["Home: Home/Drums L, Home/Drums R, Home/Gtr L, Home/Gtr R, Home/Keys L, Home/Keys R"],
+	],
+	[
+		"two synthesizers that both play the bass and the melody",
+		"Home/Drums 200, Home/Juno Bass 200, Home/Juno Lead 200, Home/Moog Bass 200, Home/Moog Lead 200",
+		["Home: Home/Drums, Home/Juno Bass, Home/Juno Lead, Home/Moog Bass, Home/Moog Lead"],
+	],
 	["a stem of a section", "Copper Sky Bridge Drums 3 200", ["Copper Sky: Copper Sky Bridge Drums 3"]],
 	[
 		"titles that end in a number before a tempo",

@@ -94,11 +94,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
 	const isOnly = ({ label }: Candidate) =>
 		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
-	const areAllParts =
-		names.isSongFolder &&
-		shared === 0 &&
-		parts.length === music.length &&
-		new Set(parts.map(({ label }) => label.role)).size > 1;
+	const areAllParts = names.isSongFolder && shared === 0 && parts.length === music.length;
 	const arePartsOfTitle = !names.isBehind && areMostlyParts;
 	const isKnown = (file: Candidate) => {
 		if (!file.isMusic) return isInstrument(file.label);
