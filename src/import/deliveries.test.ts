@@ -246,6 +246,11 @@ test.each([
 		"Home/Drums 200, Home/Juno Bass 200, Home/Juno Lead 200, Home/Moog Bass 200, Home/Moog Lead 200",
 		["Home: Home/Drums, Home/Juno Bass, Home/Juno Lead, Home/Moog Bass, Home/Moog Lead"],
 	],
+	[
+		"a guide that lies in another folder than its song",
+		"New/Home - Guide 190, Show/Home 200, Show/Sky 180",
+		["Home: Show/Home", "Sky: Show/Sky"],
+	],
 	["a stem of a section", "Copper Sky Bridge Drums 3 200", ["Copper Sky: Copper Sky Bridge Drums 3"]],
 	[
 		"titles that end in a number before a tempo",

@@ -29,8 +29,8 @@ export function placeLoneTitle(
 	const stemOf = (isBehind: boolean, isStem: (place: Place) => boolean) =>
 		titles.map((titleWords) => placeTitle(stem, titleWords, isBehind)).find(isStem);
 	const isClick = (place: Place) => namesStem(place) && leadsSong(place, folder);
-	const isMusic = (place: Place) => namesStem(place) && isPlayed(place, folder.common);
-	return stemOf(isBehind, isClick) ?? stemOf(!isBehind, isClick) ?? stemOf(isBehind, isMusic) ?? whole;
+	const isApart = (place: Place) => namesStem(place) && standsApart(place, folder.common);
+	return stemOf(isBehind, isClick) ?? stemOf(!isBehind, isClick) ?? stemOf(isBehind, isApart) ?? whole;
 }
 
 /** "Metronome" is a song only among numbered ones. */
@@ -55,11 +55,11 @@ function leadsSong({ stem, rest }: Place, { equallyLong, holdsClicks }: ClickFac
 	return isTechnical && (kind === "LTC" || equallyLong.has(stem) || (kind === "Click" && holdsClicks));
 }
 
-function isPlayed({ rest, isParted }: Place, common: ReadonlySet<string>): boolean {
-	const { isTechnical, kind } = labelOfWords(rest);
+function standsApart({ rest, isParted }: Place, common: ReadonlySet<string>): boolean {
+	const { kind } = labelOfWords(rest);
 	const isCommon = ({ key }: NameWord) => common.has(key);
 	// "Party Mix" is a title.
 	const isPlayback = kind === "whole" && textOf(rest) !== "mix";
-	const isOfSection = SECTION_WORDS.has(rest[0]?.key ?? "") && rest.length > 1;
-	return !isTechnical && (isParted || isPlayback || isOfSection || rest.every(isCommon));
+	const isOfSection = SECTION_WORDS.has(rest[0]?.key ?? "");
+	return isParted || isPlayback || isOfSection || rest.every(isCommon);
 }
