@@ -21,7 +21,6 @@ interface Reading {
 }
 
 interface Folder extends ImportNames, ClickFacts {
-	size: number;
 	/** Whether titles stand behind: "Kick - Home", "Bass - Home". */
 	isBehind: boolean;
 	/** Whether its files may be the stems of the song that it is called after. */
@@ -38,7 +37,7 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 		const holdsSongs =
 			labelOfWords(title).isNamed && stems.every(({ name }) => labelOfWords(name.words).oddWords > 0);
 		const uses = holdsSongs ? new Map<string, number>() : names.uses;
-		const folder = { ...names, uses, ...findClickFacts(part), size: part.length, sharesNumber };
+		const folder = { ...names, uses, ...findClickFacts(part), sharesNumber };
 		const couldBeSong = !holdsSongFolders;
 		const front = readNames(part, { ...folder, couldBeSong, isBehind: false });
 		const behind = readNames(part, { ...folder, couldBeSong: false, isBehind: true });
@@ -136,8 +135,7 @@ function readAsSong(
 	folder: Folder,
 	isSongFolder = false,
 ): Reading {
-	const isFolder = places.length === folder.size;
-	const assumed = weighStems(places, { ...folder, isFolder, isSongFolder });
+	const assumed = weighStems(places, { ...folder, isSongFolder });
 	const weigh = ({ stems }: Group) => stems.reduce((sum, stem) => sum + (assumed.stems.get(stem) ?? 0), 0);
 	const isOwn = (group: Group) => weigh(group) < group.assumptions;
 	const own = groups.filter(isOwn);

@@ -12,8 +12,6 @@ import type { Place } from "./titlePlaces.ts";
 export interface SongNames extends ImportNames {
 	/** Whether the title stands behind: "Kick - Home", "Bass - Home". */
 	isBehind: boolean;
-	/** Whether they are all files of their folder. */
-	isFolder: boolean;
 	/** Whether the folder's title is theirs. */
 	isSongFolder: boolean;
 }
@@ -151,13 +149,12 @@ function compareLengths(
 		return areUncut ? ASSUMED.otherLength : 0;
 	};
 }
-function describe(place: Place, { uses, common, hasFolders, isFolder }: SongNames): Candidate {
+
+function describe(place: Place, { uses, common, hasFolders }: SongNames): Candidate {
 	const { rest, from, to } = place;
 	// In a single folder, what all names end with may be the title.
 	const isNoise = (word: NameWord) =>
-		common.has(word.key) &&
-		!isPlaybackWord(word) &&
-		(from < to || !isFolder || hasFolders || /^\d{4}$/.test(word.key));
+		common.has(word.key) && !isPlaybackWord(word) && (from < to || hasFolders || /^\d{4}$/.test(word.key));
 	const end = rest.findLastIndex((word) => !isNoise(word)) + 1;
 	const label = labelOfWords(end > 0 ? rest.slice(0, end) : rest);
 	const key = keyOf(rest);
