@@ -222,8 +222,7 @@ function findOtherSongs(files: readonly Candidate[], isBehind: boolean): Candida
 	const whole = instrumentsOf(files, 0);
 	const songs = [...groupBy(files, (file) => wordBeside(file, isBehind))]
 		.filter(([title]) => !isCount(title))
-		.map(([title, song]) => ({ title, song, instruments: instrumentsOf(song, 1) }))
-		.filter(({ instruments }) => instruments.size > 1);
+		.map(([title, song]) => ({ title, song, instruments: instrumentsOf(song, 1) }));
 	const isOther = ({ title, instruments }: (typeof songs)[number]) =>
 		(wordKind(title) !== "role" && shareSeveral(instruments, whole)) ||
 		songs.some((other) => other.title !== title && shareSeveral(instruments, other.instruments));
