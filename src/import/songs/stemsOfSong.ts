@@ -93,11 +93,10 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const isOnly = ({ label }: Candidate) =>
 		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
 	const areAllParts = names.isSongFolder && shared === 0 && parts.length === music.length;
-	const arePartsOfTitle = !names.isBehind && areMostlyParts;
 	const isKnown = (file: Candidate) => {
 		if (!file.isMusic) return isInstrument(file.label);
 		if (file.isPlayback) return isOnly(file);
-		return file.isPart && (file.isUsual || areAllParts || (arePartsOfTitle && file.from < file.to));
+		return file.isPart && (file.isUsual || areAllParts || (areMostlyParts && file.from < file.to));
 	};
 	const weighName = ({ key, label, isPart, isPlayback, isUsual }: Candidate) => {
 		if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
