@@ -247,6 +247,11 @@ test.each([
 		["Home: Home/Drums, Home/Juno Bass, Home/Juno Lead, Home/Moog Bass, Home/Moog Lead"],
 	],
 	[
+		"a stem that names the band before the song",
+		"Home/Kick 200, Home/Bass 200, Home/Ann Ode - Home Vox 200",
+		["Home: Home/Ann Ode - Home Vox, Home/Bass, Home/Kick"],
+	],
+	[
 		"a guide that lies in another folder than its song",
 		"New/Home - Guide 190, Show/Home 200, Show/Sky 180",
 		["Home: Show/Home", "Sky: Show/Sky"],

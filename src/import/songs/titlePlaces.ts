@@ -20,16 +20,13 @@ export function placeTitle(stem: Stem, titleWords: number, isBehind: boolean): P
 	return { ...place(stem, from, to), isParted: words[at]?.opensPart ?? false };
 }
 
-/** Where the folder's title begins or ends a name, if it does. */
+/** Where the folder's title stands in a name, if it does: "99 Luftballons Kick", "Ann Ode - Home Vox". */
 export function placeFolderTitle(stem: Stem): Place {
 	const { start, name, folder } = stem;
 	const title = keyOf(folder.title?.words ?? []);
-	const spans = name.words.flatMap((_, index) => [
-		[start, index + 1],
-		// "99 Luftballons Kick"
-		[0, index + 1],
-		[index, name.words.length],
-	]);
+	const spans = name.words.flatMap((_, from) =>
+		name.words.slice(from).map((_, last) => [from, from + last + 1]),
+	);
 	const [from = start, to = start] =
 		spans.find(([from, to]) => keyOf(name.words.slice(from, to)) === title && title !== "") ?? [];
 	return { ...place(stem, from, to), isParted: true };
