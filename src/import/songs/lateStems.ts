@@ -10,7 +10,8 @@ import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
  * "Home Bass", or "Home Mix" beside the folder "Home".
  */
 export function findLateStems(songs: readonly Song[], common: ReadonlySet<string>): Map<Place, Song> {
-	const keyFor = (title: readonly NameWord[]) => keyOf(title.filter(({ key }) => !common.has(key)));
+	const keyFor = (title: readonly NameWord[]) =>
+		keyOf(title.filter(({ key }) => !common.has(key))) || keyOf(title);
 	const known = new Map<string, Song>();
 	for (const song of songs.filter(({ length }) => length > 1)) {
 		const title =
@@ -18,6 +19,7 @@ export function findLateStems(songs: readonly Song[], common: ReadonlySet<string
 		known.set(keyFor(title), song);
 		if (endsWithTempo({ words: title })) known.set(keyFor(title.slice(0, -1)), song);
 	}
+	known.delete("");
 	const findSong = ({ stem }: Place) =>
 		[...stem.name.words.slice(stem.start).keys()]
 			.reverse()
