@@ -32,6 +32,8 @@ const ASSUMED = {
 	counted: 0.8,
 	/** "Strings" and "Piano Man" may be songs. */
 	instrument: 0.4,
+	/** "Home Playback" and "Home Karaoke" */
+	secondPlayback: 0.6,
 	noInstruments: 0.5,
 	songFolder: -0.5,
 	amongSongFolders: -0.8,
@@ -100,8 +102,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	};
 	const weighName = ({ key, label, isPart, isPlayback, isUsual }: Candidate) => {
 		if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
-		// "Home Playback" and "Home Karaoke"
-		if (isPlayback) return ASSUMED.oddStem;
+		if (isPlayback) return ASSUMED.secondPlayback;
 		if (isPart) return ASSUMED.instrument;
 		if (label.oddWords === 0) return parts.length > 0 ? 0 : ASSUMED.counted;
 		if (isUsual) return ASSUMED.usualStem;
