@@ -140,7 +140,7 @@ function compareLengths(
 	const findMost = (tolerance?: number) =>
 		groupByLength(telling, tolerance).find((group) => group.length > 1 && group.length * 2 >= telling.length);
 	const alike = findMost(LONGEST_TAIL_SECONDS);
-	const areUncut = parts.length > 1 && findMost() !== undefined;
+	const areUncut = findMost() !== undefined;
 	const areCut = parts.length > 1 && areMostlyParts && groupByLength(telling).length * 2 > telling.length;
 	return ({ stem }) => {
 		if (music.length < 2 || !(stem.seconds || stem.bytes)) return 0;
