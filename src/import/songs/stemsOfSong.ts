@@ -94,7 +94,8 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
 	const isOnly = ({ label }: Candidate) =>
 		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
-	const areAllParts = names.isSongFolder && shared === 0 && parts.length === music.length;
+	const areAllParts =
+		names.isSongFolder && shared === 0 && music.every(({ isPart, isPlayback }) => isPart || isPlayback);
 	const isKnown = (file: Candidate) => {
 		if (!file.isMusic) return isInstrument(file.label);
 		if (file.isPlayback) return isOnly(file);
