@@ -5,7 +5,7 @@ import type { ImportNames } from "./importNames.ts";
 import { type ClickFacts, placeLoneTitle } from "./loneFiles.ts";
 import type { NameWord } from "./nameWords.ts";
 import { groupByLength, isTechnical, type Stem } from "./stem.ts";
-import { isInstrument, isPlaybackWord, labelOfWords } from "./stemLabels.ts";
+import { isInstrument, isPlaybackWord, type Label, labelOfWords } from "./stemLabels.ts";
 import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
@@ -95,7 +95,7 @@ function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Read
 /** "Cue 1" and "Cue 2", "Home Loops" and "Fire Loops", but not "Drums Kids" and "Bass Kids". */
 function isNoTitle(title: readonly NameWord[], places: readonly Place[], isBehind: boolean): boolean {
 	const label = labelOfWords(title);
-	const isStem = isBehind ? label.oddWords === 0 : label.isTechnical && isInstrument(label);
+	const isStem = isBehind ? label.oddWords === 0 : saysNoTitle(label);
 	return isStem && !places.some(({ rest }) => isInstrument(labelOfWords(rest)));
 }
 
@@ -124,8 +124,13 @@ function readNamesakes(stems: readonly Stem[], folder: Folder): Reading {
 function readAlone(stem: Stem, folder: Folder): Reading {
 	const place = placeLoneTitle(stem, folder);
 	// "Home Click" is rather a click than a song.
-	const isClick = labelOfWords(stem.name.words.slice(stem.start)).isTechnical;
-	return { songs: [[place]], assumptions: isClick ? 1.3 : 1 };
+	const label = labelOfWords(stem.name.words.slice(stem.start));
+	return { songs: [[place]], assumptions: label.isTechnical || saysNoTitle(label) ? 1.3 : 1 };
+}
+
+/** "Click" and "Playback" */
+function saysNoTitle(label: Label): boolean {
+	return isInstrument(label) && (label.isTechnical || label.kind === "whole");
 }
 
 /** A song of all groups that are better read as its stems than as songs of their own. */
