@@ -49,10 +49,14 @@ function namesStem(place: Place): boolean {
 	return isInstrument(labelOfWords(rest)) && !namesVersion(rest) && (isParted || !isInBracket);
 }
 
-/** "Home Click" does, where it is as long as "Home", but "Still Counting" is a song. */
-function leadsSong({ stem, rest }: Place, { equallyLong, holdsClicks }: ClickFacts): boolean {
+/** "Home Click" does, where it is as long as "Home", but "Still Counting" is a song, and "07 Ansage" is for the audience. */
+function leadsSong(
+	{ stem, rest }: Place,
+	{ equallyLong, holdsClicks, areNumberedSongs }: ClickFacts,
+): boolean {
 	const { isTechnical, kind } = labelOfWords(rest);
-	return isTechnical && (kind === "LTC" || equallyLong.has(stem) || (kind === "Click" && holdsClicks));
+	if (!isTechnical || kind === "LTC") return isTechnical;
+	return kind === "Click" ? holdsClicks || equallyLong.has(stem) : equallyLong.has(stem) && !areNumberedSongs;
 }
 
 function standsApart({ rest, isParted }: Place, common: ReadonlySet<string>): boolean {
