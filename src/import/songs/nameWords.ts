@@ -129,7 +129,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
 	{ kind: "key", pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(IN + KEY)}(?!\\sI\\b)`, "gu") },
 	{ kind: "key", pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
-	{ kind: "key", pattern: /(?<=.[([])[A-G](?=[)\]]\s*$)/g },
+	{ kind: "key", pattern: /(?<=.[([])[A-G](?=[)\]])/g },
 	// A single letter, a Camelot code or a bare number is a key or a tempo only beside the other.
 	{ kind: "key", pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|${CAMELOT})`)}`, "gu") },
 	{ kind: "key", pattern: new RegExp(`${apart(CAMELOT)}(?=[\\s_-]*\\n)`, "gu") },
