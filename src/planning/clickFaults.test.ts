@@ -58,6 +58,16 @@ test.each([
 	}
 });
 
+test.each([
+	["nothing", 0, ["not_counted_in"]],
+	["a spoken count", 1, []],
+])("%s leads to a click that begins with the music, after two bars of silence", (_, countInBars, codes) => {
+	const opening = { clickSeconds: 4, firstBarSeconds: 4, musicSeconds: 4 };
+	const silent = { ...song, heardClick: { ...NO_HEARD_CLICK, opening }, countInBars };
+	expect(codesOf({ ...silent, clickOn: false }, [drums, click])).toEqual(codes);
+	expect(codesOf(silent, [drums, click])).toEqual([]);
+});
+
 test("a click beside the music is named, and so is one that counts for other music, whether it plays or not", () => {
 	const early = { ...click, audioAnalysis: { clickLiesBeside: true } };
 	expect(codesOf(song, [drums, early])).toEqual(["own_click_beside_music"]);

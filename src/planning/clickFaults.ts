@@ -66,20 +66,34 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 }
 
 /** Whether nothing but a click is heard for a bar or two. Mostly, that is a count. */
-export function clickCountsAlone(
-	{ firstBarSeconds, musicSeconds }: SongOpening,
-	{ bpm, meterBeats }: { bpm: number; meterBeats: number },
-): boolean {
-	const silentBars = ((musicSeconds - firstBarSeconds) * bpm) / 60 / meterBeats;
-	return silentBars > LONGEST_REST_BARS && silentBars < LONGEST_COUNT_BARS;
+export function clickCountsAlone({ firstBarSeconds, musicSeconds }: SongOpening, grid: BarLength): boolean {
+	return lastsLikeCount(musicSeconds - firstBarSeconds, grid);
+}
+
+interface BarLength {
+	bpm: number;
+	meterBeats: number;
+}
+
+function lastsLikeCount(seconds: number, { bpm, meterBeats }: BarLength): boolean {
+	const bars = (seconds * bpm) / 60 / meterBeats;
+	return bars > LONGEST_REST_BARS && bars < LONGEST_COUNT_BARS;
 }
 
 function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, bpm, clickOn, countInBars, heardClick } = song;
-	if (!clickCountsAlone(heardClick.opening, { bpm, meterBeats: meterBeatsForSong(song) })) return [];
+	const { title, bpm, clickOn, countInBars } = song;
+	const { opening } = song.heardClick;
+	const { clickSeconds, firstBarSeconds, musicSeconds } = opening;
+	const grid = { bpm, meterBeats: meterBeatsForSong(song) };
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
-	if (clickOn || sounds("click")) return countInBars > 0 ? [tell("counted_in_twice", { song: title })] : [];
-	return sounds("cue") ? [] : [tell("not_counted_in", { song: title })];
+	// The band's own may begin with the music.
+	if (clickOn || (sounds("click") && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
+		const isSecond = countInBars > 0 && clickCountsAlone(opening, grid);
+		return isSecond ? [tell("counted_in_twice", { song: title })] : [];
+	}
+	const silentSeconds = musicSeconds - (countInBars > 0 ? firstBarSeconds : 0);
+	const isLost = lastsLikeCount(silentSeconds, grid) && !sounds("cue");
+	return isLost ? [tell("not_counted_in", { song: title })] : [];
 }
 
 /** Playbacks for small shows have the click on one side and the music on the other. */
