@@ -273,6 +273,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. An seiner Stelle spielt der generierte mit {bpm} BPM, dem Tempo der Musik. Den Click neu exportieren oder seine Datei löschen, dann den Song neu analysieren.",
 		en: "The click “{file}” does not fit the music and may belong to an older recording. The generated one plays in its place at {bpm} BPM, the tempo of the music. Export the click again or delete its file, and re-analyze the song.",
 	},
+	no_click_fits: {
+		de: "Der Song hat keinen Click: „{file}“ passt nicht zur Musik. „Click-Track generieren“ einschalten, oder den Click neu exportieren und den Song neu analysieren.",
+		en: "The song has no click: “{file}” does not fit the music. Switch on “Generate click track”, or export the click again and re-analyze the song.",
+	},
 	click_leaves_music: {
 		de: "Der Click „{file}“ passt nicht zur Musik, vielleicht gehört er zu einer älteren Aufnahme. Ihn neu exportieren, oder ihn stummschalten: Dann spielt der generierte Click.",
 		en: "The click “{file}” does not fit the music and may belong to an older recording. Export it again, or mute it: the generated click then plays.",

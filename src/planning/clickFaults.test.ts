@@ -74,6 +74,7 @@ test("a click beside the music is named, and so is one that counts for other mus
 	const heardClick = { ...NO_HEARD_CLICK, strayFile: "Click.wav" };
 	const old = { ...click, audioAnalysis: { clickFits: false } };
 	expect(codesOf({ ...song, heardClick }, [drums])).toEqual(["click_of_other_music"]);
+	expect(codesOf({ ...song, heardClick, clickOn: false }, [drums])).toEqual(["no_click_fits"]);
 	expect(codesOf(song, [drums, old])).toEqual(["click_leaves_music"]);
 });
 

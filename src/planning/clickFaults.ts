@@ -107,7 +107,7 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const { title, clickOn, heardClick } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
-	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : [];
+	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : findLeftOutClick(song);
 	const { fileName: file, endSeconds, audioAnalysis } = ownClick;
 	const about = { song: title, file };
 	if (audioAnalysis?.clickFits === false) return [tell("click_leaves_music", about)];
@@ -128,6 +128,10 @@ function findFaultsOfBeats(
 ): Message[] {
 	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
 	return audioAnalysis?.clickLiesBeside ? [tell("own_click_beside_music", { song: title, file })] : [];
+}
+
+function findLeftOutClick({ title, heardClick: { strayFile: file } }: SongWithClick): Message[] {
+	return file ? [tell("no_click_fits", { song: title, file })] : [];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
