@@ -410,6 +410,20 @@ describe("analysis of a song", () => {
 		expect(mix.limiter_engaged).toBe(false);
 	});
 
+	it("takes no hum of a quiet stem for its first note, as the others are louder", async () => {
+		const guitar = new Tape(20).add(sine(50, 0.003), 0, 20).add(sine(440, 0.1), 4, 20);
+		save("guitar.wav", guitar.toWav());
+		save("drums.wav", play(new Tape(20), [rockBeat], { bpm: 120, fromBar: 4 }).toWav());
+		const results = await hear([
+			["guitar", "Guitar"],
+			["drums", "Drums"],
+		]);
+		const begins = Array.from(results.values(), ({ firstSoundSeconds }) =>
+			Number(firstSoundSeconds).toFixed(1),
+		);
+		expect(begins).toEqual(["4.0", "8.0"]);
+	});
+
 	it("gives every stem the song's key, its bars, and those where others enter and leave", async () => {
 		for (const result of (await hear(stems)).values()) {
 			expect(result).toMatchObject({ keyEstimate: "C", keyMode: "major" });

@@ -8,7 +8,7 @@ import numpy as np
 
 from .audio import highest_peak, open_audio, read_blocks
 from .click_fit import counts_for, fits_worse_than_set, lies_beside
-from .clicks import PeakLevels, even_runs, measure_click
+from .clicks import PeakLevels, even_runs, first_sound, measure_click
 from .harmony import measure_note_use, measure_notes
 from .loudness import LoudnessMeter, integrated_loudness
 from .meter import METERS, Meter
@@ -84,10 +84,12 @@ def analyse_song(results, stems, deep):
     about_song = {"keepsTempo": song.keeps_tempo(), **describe_key(song.key())}
     # A full mix is mostly silent beside its stems. What it would add to them, its own result tells.
     loudness = {is_full_mix: song.loudness(is_full_mix) for is_full_mix in {stem.is_full_mix for stem in song.stems}}
+    loudest = max(stem.peaks[0].max() for stem in song.stems)
     tempos = {results[path].get("tempoBpm") for path in stems}
     in_bars = {bpm: describe_bars(song, bpm, meter or song.meter(bpm), deep) for bpm in tempos}
     for path, stem in stems.items():
-        together = {"songIntegratedLufs": loudness[stem.is_full_mix], **about_song}
+        begin = first_sound(*stem.peaks, loudest)
+        together = {"songIntegratedLufs": loudness[stem.is_full_mix], "firstSoundSeconds": begin, **about_song}
         results[path] |= tidy(together | in_bars[results[path].get("tempoBpm")])
 
 
@@ -171,6 +173,7 @@ def measure_music(sound, role):
         is_full_mix=any(word in role for word in FULL_MIX_ROLES),
         duration=sound.duration,
         energies=sound.energies,
+        peaks=(sound.peaks.result(), sound.peaks.per_second),
         levels=(join_rows(levels), levels_per_second / ROWS_TOGETHER),
         notes=(notes, sound.pitches.per_second),
         note_use=measure_note_use(notes, in_tune),

@@ -11,8 +11,8 @@ CLICK_BANDS = range(16, 34)
 # Chords that ring until the next one may be as steady as a count.
 LONGEST_CLICK_SECONDS = 0.2
 SILENCE = 0.001
-# Of the loudest moment. So loud is a guitar's amplifier before the first note.
-HUM = 0.01
+# Of the song's loudest moment. So loud may a guitar's amplifier be before the first note, or the click in the drums.
+HUM = 0.02
 # Enough to hear the tempo in which a click begins.
 FIRST_PULSES = 8
 # Enough to hear which of its pulses lie on a beat.
@@ -83,8 +83,12 @@ class PeakLevels:
         audible = np.flatnonzero(peaks > SILENCE)
         if len(audible) == 0:
             return None, None
-        begin = np.argmax(peaks > max(SILENCE, HUM * peaks.max()))
-        return begin / self.per_second, (audible[-1] + 1) / self.per_second
+        return first_sound(peaks, self.per_second, peaks.max()), (audible[-1] + 1) / self.per_second
+
+
+def first_sound(peaks, per_second, loudest):
+    """Of a file that stays below all that counts, its own loudest moment."""
+    return np.argmax(peaks >= min(peaks.max(), max(SILENCE, HUM * loudest))) / per_second
 
 
 def measure_click(peak_levels, levels, levels_per_second, is_named=False):

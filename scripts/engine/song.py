@@ -26,6 +26,7 @@ class Stem:
     is_full_mix: bool
     duration: float
     energies: np.ndarray
+    peaks: tuple[np.ndarray, float]
     levels: tuple[np.ndarray, float]
     notes: tuple[np.ndarray, float]
     # None for sound without notes, and for sound in which nothing strikes.
