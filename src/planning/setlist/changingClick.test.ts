@@ -26,14 +26,18 @@ test.each([
 });
 
 test.each([
-	["that begins between those of the set", 1.2, [1.2, 3.2]],
-	["that begins on one of them", 2, null],
-])("the music has the bars of an even click %s, until it is muted", (_, firstBar, bars) => {
-	const clickBeats: EvenRun[] = [[firstBar - 1, firstBar + 3, 8]];
-	const clickAccents: EvenRun[] = [[firstBar, firstBar + 2, 1]];
-	const audioAnalysis = createStemMeasurement({ clickBeats, clickAccents });
-	const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click", audioAnalysis };
-	const barsWith = (muted: boolean) =>
-		changingClickOf(createSetlistSong({ bpm: 120, stems: [{ ...click, muted }] }))?.bars ?? null;
-	expect([barsWith(false), barsWith(true)]).toEqual([bars, null]);
-});
+	["between the beats of the set", 1.2, [1.2, 3.2], null],
+	["on one of its beats", 1.5, [1.5, 3.5], [1.5, 3.5]],
+	["on one of its bars", 2, null, null],
+])(
+	"the music has the bars of an even click that begins %s, also muted where those are beats of the set",
+	(_, firstBar, bars, whenMuted) => {
+		const clickBeats: EvenRun[] = [[firstBar - 1, firstBar + 3, 8]];
+		const clickAccents: EvenRun[] = [[firstBar, firstBar + 2, 1]];
+		const audioAnalysis = createStemMeasurement({ clickBeats, clickAccents });
+		const click = { id: "click", fileName: "Click.wav", path: "/Click.wav", role: "Click", audioAnalysis };
+		const barsWith = (muted: boolean) =>
+			changingClickOf(createSetlistSong({ bpm: 120, stems: [{ ...click, muted }] }))?.bars ?? null;
+		expect([barsWith(false), barsWith(true)]).toEqual([bars, whenMuted]);
+	},
+);

@@ -13,27 +13,35 @@ const LEAST_OF_SONG = 0.5;
 
 /**
  * The click that came with the music, if its beats or bars are not those of the set. Muted, it still tells where they
- * lie, but an even one is muted for the generated one, which has those of the set.
+ * lie, but an even one between the beats of the set may be muted for that.
  */
 export function changingClickOf(song: SongWithClick): ChangingClick | null {
 	const { audioAnalysis: click, muted } = song.stems.find(({ role }) => role === "Click") ?? {};
 	const { clickBeats, clickAccents } = click ?? {};
 	if (!click || !clickBeats || !tellsBeats(song, click)) return null;
 	const isEven = Math.max(clickBeats.length, clickAccents?.length ?? 0) < 2;
-	if (isEven && (muted || beginsOnBar(song, click))) return null;
+	if (isEven && (beginsOnBar(song, click) || (muted && !beginsOnBeat(song, click)))) return null;
 	const beats = clickBeats.flatMap(momentsOf);
 	const { pulsesPerBar } = meterPulseGrid(song.timeSignature, meterBeatsForSong(song));
 	const accents = clickAccents?.flatMap(momentsOf) ?? [];
 	return { beats, bars: accents.length > 1 ? accents : beats.filter((_, beat) => beat % pulsesPerBar === 0) };
 }
 
+type Beats = Pick<AudioEngineFileResult, "clickBeats" | "clickAccents">;
+type SongInBars = Pick<SetlistSong, "bpm" | "timeSignature">;
+
 /** Whether the set has a bar line where the click has its first. Of beats that all sound alike, the first is one. */
-export function beginsOnBar(
-	song: Pick<SetlistSong, "bpm" | "timeSignature">,
-	{ clickBeats, clickAccents }: Pick<AudioEngineFileResult, "clickBeats" | "clickAccents">,
-): boolean {
+export function beginsOnBar(song: SongInBars, click: Beats): boolean {
+	return beginsOn(meterBeatsForSong(song), song, click);
+}
+
+export function beginsOnBeat(song: SongInBars, click: Beats): boolean {
+	return beginsOn(meterPulseGrid(song.timeSignature, meterBeatsForSong(song)).pulseBeats, song, click);
+}
+
+function beginsOn(beats: number, { bpm }: SongInBars, { clickBeats, clickAccents }: Beats): boolean {
 	const [firstBar = 0] = clickAccents?.[0] ?? clickBeats?.[0] ?? [];
-	return isMultiple(firstBar, (meterBeatsForSong(song) * 60) / (song.bpm || FALLBACK_BPM));
+	return isMultiple(firstBar, (beats * 60) / (bpm || FALLBACK_BPM));
 }
 
 /** Whether the click tells where the beats of the whole song lie. */

@@ -5,14 +5,18 @@ import { createSetlistSong } from "./setlistSong.ts";
 import { findOpening } from "./songOpening.ts";
 
 /** What begins when in a song of one minute at 120 BPM, where a bar takes two seconds. */
-function openingWith(measured: Record<string, Partial<AudioEngineFileResult>>, isReplaced = false) {
+function openingWith(...song: Parameters<typeof songWith>) {
+	return findOpening(songWith(...song));
+}
+
+function songWith(measured: Record<string, Partial<AudioEngineFileResult>>, isReplaced = false) {
 	const files = Object.entries(measured).map(([role, result]) => {
 		const audioAnalysis = createStemMeasurement(result);
 		return { id: role, fileName: `${role}.wav`, path: `/${role}.wav`, role, audioAnalysis };
 	});
 	const ownClick = isReplaced ? files.find(({ role }) => role === "Click") : null;
 	const stems = files.filter((file) => file !== ownClick);
-	return findOpening(createSetlistSong({ bpm: 120, durationSeconds: 60, stems, ownClick }));
+	return createSetlistSong({ bpm: 120, durationSeconds: 60, stems, ownClick });
 }
 
 test.each<[string, { click: number; accent?: number; music: number }, number, number?]>([
@@ -43,6 +47,19 @@ test("a click still tells where its count begins when the set's plays in its pla
 	const ofOtherMusic = { ...click, clickFits: false };
 	expect(openingWith({ Click: ofOtherMusic, Drums: { firstSoundSeconds: 6 } }, true).firstBarSeconds).toBe(0);
 });
+
+test.each([
+	["on a beat of the set", 0.5, 0.5],
+	["beside its beats", 0.7, 0],
+])(
+	"a muted click that begins %s tells the first bar only if it has the beats of the set",
+	(_, music, firstBar) => {
+		const clickBeats = [[music, 60.2, 119] as const];
+		const song = songWith({ Click: { clickBeats }, Drums: { firstSoundSeconds: music } });
+		for (const stem of song.stems) stem.muted = stem.role === "Click";
+		expect(findOpening(song).firstBarSeconds).toBe(firstBar);
+	},
+);
 
 test("a finished mix without the count of its stems does not tell when the music begins", () => {
 	const stems = { "Full Mix": { firstSoundSeconds: 0 }, Drums: { firstSoundSeconds: 4 }, Bass: {} };

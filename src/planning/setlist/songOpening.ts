@@ -1,8 +1,8 @@
 import type { SongOpening } from "../../core/project/songModel.ts";
 import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_COUNT_BARS, LONGEST_REST_BARS } from "../clickFaults.ts";
-import { momentsOf, tellsBeats } from "./changingClick.ts";
+import { beginsOnBeat, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
-import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+import { filesOfSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { mixesWithoutEnd } from "./songMix.ts";
 import { musicStems } from "./songsToAnalyse.ts";
 
@@ -34,12 +34,12 @@ export function findOpening(song: SetlistSong): SongOpening {
 	};
 }
 
-/** Also one that is not among the stems, because the set's click plays the same. */
+/** One that the set's click replaces still tells its beats: one that is muted, or not among the stems. */
 function clickOfBand(song: SetlistSong): SetlistStem | undefined {
-	const { stems, ownClick } = song;
-	const isReplaced = ownClick?.audioAnalysis && tellsBeats(song, ownClick.audioAnalysis);
-	const clicks = isReplaced ? [...stems, ownClick] : stems;
-	return clicks.find(({ role, muted }) => role === "Click" && !muted);
+	const clicks = filesOfSong(song).filter(({ role }) => role === "Click");
+	const isReplaced = ({ audioAnalysis: click }: SetlistStem) =>
+		click && tellsBeats(song, click) && beginsOnBeat(song, click);
+	return clicks.find((click) => !click.muted && song.stems.includes(click)) ?? clicks.find(isReplaced);
 }
 
 /** A finished mix that is silent beside its stems may begin without their count. */
