@@ -134,7 +134,7 @@ def measure_click(peak_levels, levels, levels_per_second, is_named=False):
         bool(is_unmistakable),
         offset_seconds=nearest_to_zero(line.first + place * line.step, parts * line.step),
         beats=pulses[is_beat],
-        accents=pulses[is_beat][find_accents(sounds[is_beat])],
+        accents=pulses[is_beat][find_accents(sounds[is_beat], spectra.argmax(axis=1)[is_beat])],
     )
 
 
@@ -178,10 +178,13 @@ def comes_often(sounds):
     return np.bincount(sounds)[sounds] >= max(2, LEAST_OFTEN * len(sounds))
 
 
-def find_accents(sounds):
+def find_accents(sounds, pitches):
     """The beats that begin a bar, as far as they have a sound of their own."""
     times = np.bincount(sounds, minlength=1)
     accents = np.flatnonzero(times[sounds] < 0.7 * times.max())
+    # In six eighths, two sounds may take turns. The higher one is the accent.
+    if np.count_nonzero(times) == 2 and np.diff(sounds).all():
+        accents = np.flatnonzero(sounds == sounds[pitches.argmax()])
     # Struck by hand, no two beats are the same.
     beats_between = np.bincount(np.diff(accents), minlength=1)
     is_regular = beats_between.argmax() > 1 and 2 * beats_between.max() > len(accents) - 1

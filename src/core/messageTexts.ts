@@ -253,6 +253,10 @@ export const MESSAGE_TEXTS = {
 		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
 		en: "The music begins after a bar or two of silence, and nothing leads the band there. Switch on “Generate click track”.",
 	},
+	first_bar_guessed: {
+		de: "Vorzähler und Takte beginnen vielleicht auf dem falschen Schlag: Der Click der Band betont keinen, und die Musik beginnt mitten in einem Takt. Reinhören und, falls es nicht stimmt, alle Dateien ab einem Taktstrich neu exportieren.",
+		en: "Count-in and bars may begin on the wrong beat: the band's click accents none, and the music begins within a bar. Listen to it and, if it is wrong, export all files again from a bar line.",
+	},
 	bars_at_other_tempo: {
 		de: "Vorzähler, Cues und Sektionen laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",
 		en: "Count-in, cues and sections run at {bpm} BPM, but the music at {heard} BPM, counted in quarters. Enter {heard} BPM.",

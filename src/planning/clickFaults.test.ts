@@ -62,7 +62,7 @@ test.each([
 	["nothing", 0, ["not_counted_in"]],
 	["a spoken count", 1, []],
 ])("%s leads to a click that begins with the music, after two bars of silence", (_, countInBars, codes) => {
-	const opening = { clickSeconds: 4, firstBarSeconds: 4, musicSeconds: 4 };
+	const opening = { clickSeconds: 4, firstBarSeconds: 4, isGuess: false, musicSeconds: 4 };
 	const silent = { ...song, heardClick: { ...NO_HEARD_CLICK, opening }, countInBars };
 	expect(codesOf({ ...silent, clickOn: false }, [drums, click])).toEqual(codes);
 	expect(codesOf(silent, [drums, click])).toEqual([]);
@@ -76,6 +76,13 @@ test("a click beside the music is named, and so is one that counts for other mus
 	expect(codesOf({ ...song, heardClick }, [drums])).toEqual(["click_of_other_music"]);
 	expect(codesOf({ ...song, heardClick, clickOn: false }, [drums])).toEqual(["no_click_fits"]);
 	expect(codesOf(song, [drums, old])).toEqual(["click_leaves_music"]);
+});
+
+test("a song is named whose click does not tell on which beat its bars begin", () => {
+	const opening = { ...NO_HEARD_CLICK.opening, isGuess: true };
+	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, opening } }, [drums])).toEqual([
+		"first_bar_guessed",
+	]);
 });
 
 test("a playback with the click on one side is named, unless it is muted", () => {

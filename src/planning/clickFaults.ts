@@ -47,6 +47,7 @@ export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[
 		...findClickForAll(song, stems),
 		...findClickOfBandFaults(song, stems),
 		...findFaultsOfCount(song, stems),
+		...(song.heardClick.opening.isGuess ? [tell("first_bar_guessed", { song: song.title })] : []),
 		...findFaultsOfCues(song, stems),
 	];
 }

@@ -102,12 +102,14 @@ export interface SongOpening {
 	clickSeconds: number;
 	/** The bar into which the song is counted. */
 	firstBarSeconds: number;
+	/** Whether that bar is only guessed, as the band's click accents none and the music begins elsewhere. */
+	isGuess: boolean;
 	musicSeconds: number;
 }
 
 export const NO_HEARD_CLICK: Readonly<HeardClick> = {
 	offsetSeconds: null,
-	opening: { clickSeconds: 0, firstBarSeconds: 0, musicSeconds: 0 },
+	opening: { clickSeconds: 0, firstBarSeconds: 0, isGuess: false, musicSeconds: 0 },
 	missedBpm: null,
 	missedMeter: null,
 	isLost: false,

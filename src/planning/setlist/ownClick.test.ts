@@ -20,6 +20,7 @@ test.each<
 			in?: string;
 			besideSteadyMusic?: true;
 			isOnlyOne?: true;
+			music?: number;
 		},
 	]
 >([
@@ -77,6 +78,7 @@ test.each<
 	],
 	["begins between two beats", true, { beats: [[0.25, 179.75, 359]] }],
 	["begins on a second beat, and sounds alike on all", true, { beats: [[0.5, 180, 359]] }],
+	["sounds alike on all beats, and may have its bars elsewhere", true, { beats: steady, music: 0.5 }],
 	["has no beats that can be heard", true, {}],
 	["has none beside steady music", false, { besideSteadyMusic: true }],
 	["is the only one", true, { beats: steady, isOnlyOne: true }],
@@ -91,11 +93,13 @@ test.each<
 		in: meter = "4/4",
 		besideSteadyMusic: isSteady,
 		isOnlyOne,
+		music,
 	}) => {
 		const heard = { clickBeats: beats, clickAccents: accents, clickFits: fits, lastSoundSeconds: 180 };
 		const drums: SetlistStem = { id: "drums", fileName: "Drums.wav", path: "/Drums.wav", role: "Drums" };
 		const click: SetlistStem = { ...drums, id: "click", role: "Click", isOwnClick: true };
 		click.audioAnalysis = createStemMeasurement(heard);
+		drums.audioAnalysis = createStemMeasurement({ firstSoundSeconds: music });
 		const song = createSetlistSong({ bpm, timeSignature: meter, durationSeconds: 180, stems: [drums] });
 		song.heard = { bpm, meter, isSteady };
 		song.click = { enabled: !isOnlyOne };

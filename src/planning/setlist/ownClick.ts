@@ -5,6 +5,7 @@ import { meterPulseGrid, type PulseGrid } from "../pulseGrid.ts";
 import { beginsOnBar, lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
+import { findOpening } from "./songOpening.ts";
 
 /**
  * The band's own click is among the stems where the generated one would not play the same, and only there. To be called
@@ -33,6 +34,8 @@ function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean 
 	const generated = { bpm: sectionGrid(song).bpm, offsetSeconds: 0 };
 	const { barBeats } = pulseGridOf(song);
 	return (
+		// The generated one would accent what may be no bar.
+		!findOpening(song).isGuess &&
 		beginsOnBar(song, audioAnalysis) &&
 		keepsBeats(song, audioAnalysis, generated) &&
 		isAlwaysOn(barBeats, clickAccents, song, generated)

@@ -40,9 +40,18 @@ test.each<[string, { click: number; accent?: number; music: number }, number, nu
 	},
 );
 
+test.each([
+	["has no accents and the music begins within its bar", [], 2.5, true],
+	["has none and the music begins with a bar", [], 4, false],
+	["tells its bars", [[0, 60, 30] as const], 2.5, false],
+])("the first bar is a guess if the click %s: %s", (_, clickAccents, music, isGuess) => {
+	const click = { clickBeats: [[0, 60, 120] as const], clickAccents: [...clickAccents] };
+	expect(openingWith({ Click: click, Drums: { firstSoundSeconds: music } })).toMatchObject({ isGuess });
+});
+
 test("a click still tells where its count begins when the set's plays in its place", () => {
 	const click = { clickBeats: [[4, 60, 112] as const] };
-	const opening = { clickSeconds: 4, firstBarSeconds: 4, musicSeconds: 6 };
+	const opening = { clickSeconds: 4, firstBarSeconds: 4, isGuess: false, musicSeconds: 6 };
 	expect(openingWith({ Click: click, Drums: { firstSoundSeconds: 6 } }, true)).toEqual(opening);
 	const ofOtherMusic = { ...click, clickFits: false };
 	expect(openingWith({ Click: ofOtherMusic, Drums: { firstSoundSeconds: 6 } }, true).firstBarSeconds).toBe(0);
@@ -68,5 +77,5 @@ test("a finished mix without the count of its stems does not tell when the music
 
 test("a click that sets in in the middle of a song leaves its beginning to the band", () => {
 	const opening = openingWith({ Click: { firstSoundSeconds: 30 }, Drums: { firstSoundSeconds: 0.5 } });
-	expect(opening).toEqual({ clickSeconds: 0, firstBarSeconds: 0, musicSeconds: 0.5 });
+	expect(opening).toEqual({ clickSeconds: 0, firstBarSeconds: 0, isGuess: false, musicSeconds: 0.5 });
 });

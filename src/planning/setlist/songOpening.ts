@@ -1,4 +1,4 @@
-import type { SongOpening } from "../../core/project/songModel.ts";
+import { NO_HEARD_CLICK, type SongOpening } from "../../core/project/songModel.ts";
 import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_COUNT_BARS, LONGEST_REST_BARS } from "../clickFaults.ts";
 import { beginsOnBeat, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
@@ -8,6 +8,8 @@ import { musicStems } from "./songsToAnalyse.ts";
 
 /** What sounds alone for more of a bar is no pick-up, but an introduction that the band leaves without a click. */
 const LONGEST_PICK_UP_BARS = 0.9;
+/** What begins so near to a bar line begins with the bar. */
+const EARLY_OR_LATE_BARS = 0.1;
 
 /** A band's own click may begin with the files, with the music or a bar before it. */
 export function findOpening(song: SetlistSong): SongOpening {
@@ -19,19 +21,30 @@ export function findOpening(song: SetlistSong): SongOpening {
 	const [clickSeconds = 0] = beats;
 	const barsWithoutClick = (clickSeconds - musicSeconds) / barSeconds;
 	// After a long introduction, nobody knows whether that has the same beats.
-	if (barsWithoutClick > LONGEST_COUNT_BARS) return { clickSeconds: 0, firstBarSeconds: 0, musicSeconds };
-	const barLine = click?.clickAccents?.[0]?.[0] ?? guessBarLine(beats, musicSeconds, barSeconds);
+	if (barsWithoutClick > LONGEST_COUNT_BARS) return { ...NO_HEARD_CLICK.opening, musicSeconds };
+	const accent = click?.clickAccents?.[0]?.[0];
+	const barLine = accent ?? guessBarLine(beats, musicSeconds, barSeconds);
 	const barLineAfter = (seconds: number, slackBars: number) =>
 		barLine + Math.ceil((seconds - barLine) / barSeconds - slackBars) * barSeconds;
-	const firstBar = Math.min(barLineAfter(clickSeconds, 0.1), barLineAfter(musicSeconds, LONGEST_REST_BARS));
+	const firstBar = Math.min(
+		barLineAfter(clickSeconds, EARLY_OR_LATE_BARS),
+		barLineAfter(musicSeconds, LONGEST_REST_BARS),
+	);
 	const beatSeconds = 60 / bpm;
 	const nearestBeat = Math.round(firstBar / beatSeconds) * beatSeconds;
 	const firstBarSeconds = isMultiple(firstBar, beatSeconds) ? nearestBeat : firstBar;
 	return {
 		clickSeconds: barsWithoutClick > LONGEST_PICK_UP_BARS ? firstBarSeconds : clickSeconds,
 		firstBarSeconds,
+		isGuess:
+			Boolean(click?.clickBeats) && accent === undefined && endsInBar((musicSeconds - barLine) / barSeconds),
 		musicSeconds,
 	};
+}
+
+/** Whether a count of so many bars ends before the last one is full. */
+function endsInBar(bars: number): boolean {
+	return bars < LONGEST_COUNT_BARS && Math.abs(bars - Math.round(bars)) > EARLY_OR_LATE_BARS;
 }
 
 /** One that the set's click replaces still tells its beats: one that is muted, or not among the stems. */

@@ -271,7 +271,8 @@ test("a song that joins one at another tempo is announced in its own bars, where
 	const beats = [0, 0.5, 1, 1.5, 2, 2.625, 3.25, 3.875];
 	const slowing = { changingClick: { beats, bars: [0, 2] }, durationSeconds: 4 };
 	const joining = (musicSeconds: number) => {
-		const opening = { clickSeconds: musicSeconds, firstBarSeconds: musicSeconds, musicSeconds };
+		const first = { clickSeconds: musicSeconds, firstBarSeconds: musicSeconds, musicSeconds };
+		const opening = { ...NO_HEARD_CLICK.opening, ...first };
 		const heardClick = { ...NO_HEARD_CLICK, opening };
 		return plan([slowing, { heardClick, gapBarsBefore: 0, countInBars: 0 }]).cues.at(-1);
 	};
