@@ -265,6 +265,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder einen Click, der zu ihnen passt, als Stem hinzufügen, der dann an seiner Stelle spielt.",
 		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add a click that fits them as a stem, which then plays in its place.",
 	},
+	click_may_lie_between: {
+		de: "Der generierte Click läuft vielleicht einen halben Schlag neben der Musik, denn sie beginnt zwischen zweien seiner Schläge. Reinhören und, falls es so ist, die Stems ab einem Taktstrich schneiden oder neu exportieren.",
+		en: "The generated click may play half a beat beside the music, which begins between two of its beats. Listen to it and, if it does, cut the stems or export them again from a bar line.",
+	},
 	click_at_other_tempo: {
 		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört, in Vierteln gezählt. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
 		en: "The generated click plays at {bpm} BPM and drifts away from the music, in which the analysis heard {heard} BPM, counted in quarters. Stems keep their tempo: export them at the new one, or enter {heard} BPM.",

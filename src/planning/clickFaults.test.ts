@@ -78,6 +78,18 @@ test("a click beside the music is named, and so is one that counts for other mus
 	expect(codesOf(song, [drums, old])).toEqual(["click_leaves_music"]);
 });
 
+test.each([
+	["half a beat after its files", 0.26, null, ["click_may_lie_between"]],
+	["there, but its beats are known", 0.26, 0, []],
+	["with a beat", 0.5, null, []],
+	["with a pick-up", 1.75, null, []],
+])("the place of the beats is not sure in music that begins %s", (_, musicSeconds, offsetSeconds, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds };
+	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, offsetSeconds, opening } }, [drums])).toEqual(
+		codes,
+	);
+});
+
 test("a song is named whose click does not tell on which beat its bars begin", () => {
 	const opening = { ...NO_HEARD_CLICK.opening, isGuess: true };
 	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, opening } }, [drums])).toEqual([

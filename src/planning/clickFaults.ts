@@ -137,14 +137,23 @@ function findLeftOutClick({ title, heardClick: { strayFile: file } }: SongWithCl
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 	const { title, bpm } = song;
-	const { isLost, missedMeter, missedBpm: heard, strayFile: file, offsetSeconds } = song.heardClick;
+	const { isLost, missedMeter, missedBpm: heard, strayFile: file, offsetSeconds, opening } = song.heardClick;
 	if (isLost) return [tell("click_loses_music", { song: title })];
 	if (missedMeter) return [tell("click_in_other_meter", { song: title, heard: missedMeter })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	if (file) return [tell("click_of_other_music", { song: title, file, bpm })];
 	// The band's click may count only every second beat.
 	const isOnBeats = isMultiple(offsetSeconds ?? 0, 60 / bpm);
-	return isOnBeats ? [] : [tell("click_beside_music", { song: title })];
+	if (!isOnBeats) return [tell("click_beside_music", { song: title })];
+	const isUnsure = offsetSeconds === null && beginsBetweenBeats(opening, song);
+	return isUnsure ? [tell("click_may_lie_between", { song: title })] : [];
+}
+
+/** Without a click, the place of the beats is only known to half of one. The first sound is a hint, unless it is a pick-up. */
+function beginsBetweenBeats({ musicSeconds }: SongOpening, { bpm, meter }: SongWithClick): boolean {
+	const beats = (musicSeconds * bpm) / 60;
+	const isPickUp = beats > LONGEST_REST_BARS * meterBeatsForSong({ meter });
+	return !isPickUp && Math.abs((beats % 1) - 0.5) < 0.15;
 }
 
 /** As far as a band hears it. */
