@@ -233,14 +233,14 @@ def parts_of_beat(sounds, line):
         for place, on_beat, between in places_apart(sounds[stretch], np.arange(len(stretch)), parts):
             if len(between) == 1 and (len(on_beat) > 1 or (parts == 2 and bpm > 140)):
                 return parts, line.counts[stretch[0]] + place, list(between)
-    if bpm < FASTEST_COUNT_BPM:
-        return 1, 0, []
-    # Metronomes strike each of six, nine or twelve eighths, and accent the first.
-    for eighths in range(3, len(stretch) // 2 + 1, 3):
+    # Metronomes strike each of six, nine or twelve eighths, and accent the first. Three that are no faster are a waltz.
+    is_fast = bpm >= FASTEST_COUNT_BPM
+    longest = len(stretch) // 2 if bpm / 3 > SLOWEST_COUNT_BPM else 0
+    for eighths in range(3 if is_fast else 6, longest + 1, 3):
         for place, _, between in places_apart(sounds[stretch], np.arange(len(stretch)), eighths):
             if len(between) == 1:
                 return 3, line.counts[stretch[0]] + place, []
-    return 2, 0, []
+    return (2 if is_fast else 1), 0, []
 
 
 def nearest_to_zero(place, step):
