@@ -246,8 +246,8 @@ export const MESSAGE_TEXTS = {
 		en: "The click “{file}” lies beside the music. Export it again, from the same moment on as the stems.",
 	},
 	counted_in_twice: {
-		de: "Nach dem Vorzähler ist ein oder zwei Takte lang nur der Click zu hören. Wenn das schon ein Vorzähler ist, den anderen auf 0 Takte stellen.",
-		en: "After the count-in, only the click is heard for a bar or two. If that is a count of its own, set the count-in to 0 bars.",
+		de: "Nach dem Vorzähler ist einige Takte lang nur der Click zu hören. Wenn das schon ein Vorzähler ist, den anderen auf 0 Takte stellen.",
+		en: "After the count-in, only the click is heard for some bars. If that is a count of its own, set the count-in to 0 bars.",
 	},
 	not_counted_in: {
 		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",

@@ -68,6 +68,15 @@ test.each([
 	expect(codesOf(silent, [drums, click])).toEqual([]);
 });
 
+test.each([
+	["drums", ["counted_in_twice"]],
+	["bass", []],
+] as const)("a click of four bars after a count may be another one before %s", (role, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds: 8 };
+	const counted = { ...song, countInBars: 1, heardClick: { ...NO_HEARD_CLICK, opening } };
+	expect(codesOf(counted, [{ ...drums, role }])).toEqual(codes);
+});
+
 test("a click beside the music is named, and so is one that counts for other music, whether it plays or not", () => {
 	const early = { ...click, audioAnalysis: { clickLiesBeside: true } };
 	expect(codesOf(song, [drums, early])).toEqual(["own_click_beside_music"]);

@@ -37,6 +37,8 @@ export const AUDIBLE_OFFSET_SECONDS = 0.03;
 export const LONGEST_REST_BARS = 0.4;
 /** Two bars, and a third one that ends with a pick-up. What is silent for longer may be what a band plays along with. */
 export const LONGEST_COUNT_BARS = 2.9;
+/** Few play before their own drums, and what was heard as four bars of three quarters may be two of six eighths. */
+const LONGEST_COUNT_TO_DRUMS_BARS = 4.9;
 
 /**
  * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band
@@ -68,7 +70,7 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 
 /** Whether nothing but a click is heard for a bar or two. Mostly, that is a count. */
 export function clickCountsAlone({ firstBarSeconds, musicSeconds }: SongOpening, grid: BarLength): boolean {
-	return lastsLikeCount(musicSeconds - firstBarSeconds, grid);
+	return lastsLikeCount(musicSeconds - firstBarSeconds, grid, LONGEST_COUNT_BARS);
 }
 
 interface BarLength {
@@ -76,9 +78,9 @@ interface BarLength {
 	meterBeats: number;
 }
 
-function lastsLikeCount(seconds: number, { bpm, meterBeats }: BarLength): boolean {
+function lastsLikeCount(seconds: number, { bpm, meterBeats }: BarLength, longestBars: number): boolean {
 	const bars = (seconds * bpm) / 60 / meterBeats;
-	return bars > LONGEST_REST_BARS && bars < LONGEST_COUNT_BARS;
+	return bars > LONGEST_REST_BARS && bars < longestBars;
 }
 
 function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
@@ -89,11 +91,12 @@ function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): M
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
 	// The band's own may begin with the music.
 	if (clickOn || (sounds("click") && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
-		const isSecond = countInBars > 0 && clickCountsAlone(opening, grid);
+		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
+		const isSecond = countInBars > 0 && lastsLikeCount(musicSeconds - firstBarSeconds, grid, longestBars);
 		return isSecond ? [tell("counted_in_twice", { song: title })] : [];
 	}
 	const silentSeconds = musicSeconds - (countInBars > 0 ? firstBarSeconds : 0);
-	const isLost = lastsLikeCount(silentSeconds, grid) && !sounds("cue");
+	const isLost = lastsLikeCount(silentSeconds, grid, LONGEST_COUNT_BARS) && !sounds("cue");
 	return isLost ? [tell("not_counted_in", { song: title })] : [];
 }
 
