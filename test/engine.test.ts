@@ -123,6 +123,7 @@ describe("analysis of a file", () => {
 		["half-time click", "click", play(new Tape(30), [click], { bpm: 117.3 / 2 })],
 		["late click", "click", new Tape(30).lay(play(new Tape(20), [click], { bpm: 120 }).samples, 0.2)],
 		["moved click", "click", new Tape(45).lay(play(new Tape(40), [click], { bpm: 117.3 }).samples, 0.06)],
+		["moved slow click", "click", new Tape(45).lay(play(new Tape(40), [click], { bpm: 64 }).samples, 0.06)],
 		["even click", "click", play(new Tape(45), [click], { bpm: 117.3 })],
 		["eighths", "click", new Tape(30).lay(play(new Tape(30), [eighths], { bpm: 100 }).samples, -0.1)],
 		["six eighths", "click", play(new Tape(30), [sixEighths], { bpm: 135, beatsPerBar: 3 })],
@@ -298,6 +299,7 @@ describe("analysis of a file", () => {
 	it.each([
 		["counts for other music", "click", "minor", 117.3, { clickFits: false }],
 		["lies beside the music", "moved click", "minor", 117.3, { clickFits: false }],
+		["lies beside triplets", "moved slow click", "jig", 64, { clickFits: false }],
 		[
 			"does so, but changes its tempo with it",
 			"moved faster click",

@@ -14,6 +14,8 @@ LEAST_SHARE = 0.25
 CHANCE_SHARE = 0.04
 # Of all rhythm; with less of it on every beat, music may stress the halves, or each second beat.
 LEAST_WHOLES = 0.2
+# Of all rhythm; with less of it on sixths of the beat, the place of triplets is not sure.
+LEAST_SIXTHS = 0.2
 # So late after their beat do some instruments seem to begin.
 LATE_SECONDS = 0.04
 
@@ -54,13 +56,29 @@ def distance_of(beats, click, song, part):
     # A finished mix may begin earlier than its stems.
     parts = [stem.onsets for stem in song.stems if stem.onsets is not None and not stem.is_full_mix]
     rhythm, counted = follow(beats, add_up(parts) if parts else song.onsets, song)
-    place = find_place(rhythm, counted)
+    strikes = strikes_in_beat(beats, click["tempoBpm"])
+    place = place_in_beat(rhythm, counted / strikes)
+    return 0 if place is None else abs(nearest_to_zero(place, min(part, 1 / strikes))) * 60 / click["tempoBpm"]
+
+
+def strikes_in_beat(beats, bpm):
+    """Some clicks count eighths."""
+    first, last, steps = max(beats, key=lambda run: run[2])
+    return max(1, round(60 / bpm * steps / max(last - first, 1e-9)))
+
+
+def place_in_beat(rhythm, counted):
+    """How far a rhythm lies behind the beats that are counted at its moments, or at least behind a part of them; None
+    where that is not sure."""
+    place, parts = find_place(rhythm, counted), 2
+    wholes, halves, thirds, sixths = (part_on_beats(rhythm, parts * counted) for parts in (1, 2, 3, 6))
     if place is None:
-        return 0
-    wholes = part_on_beats(rhythm, counted)
+        if abs(thirds) < abs(halves) or abs(sixths) < LEAST_SIXTHS:
+            return None
+        place, parts = np.angle(thirds) / 6 / np.pi, 3
     if abs(wholes) > LEAST_WHOLES:
-        place += round(np.angle(wholes) / np.pi - 2 * place) / 2
-    return abs(nearest_to_zero(place, part)) * 60 / click["tempoBpm"]
+        place += round(parts * (np.angle(wholes) / 2 / np.pi - place)) / parts
+    return place
 
 
 def count_evenly(bpm, song):
