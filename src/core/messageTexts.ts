@@ -253,6 +253,10 @@ export const MESSAGE_TEXTS = {
 		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
 		en: "The music begins after a bar or two of silence, and nothing leads the band there. Switch on “Generate click track”.",
 	},
+	counted_in_at_other_tempo: {
+		de: "Der Vorzähler läuft mit {bpm} BPM, der Click des Songs beginnt aber mit {heard} BPM. {heard} BPM eintragen: Cues und Sektionen folgen dem Click auch danach.",
+		en: "The count-in plays at {bpm} BPM, but the song's own click begins at {heard} BPM. Enter {heard} BPM: cues and sections follow the click also after that.",
+	},
 	first_bar_guessed: {
 		de: "Vorzähler und Takte beginnen vielleicht auf dem falschen Schlag: Der Click der Band betont keinen, und die Musik beginnt mitten in einem Takt. Reinhören und, falls es nicht stimmt, alle Dateien ab einem Taktstrich neu exportieren.",
 		en: "Count-in and bars may begin on the wrong beat: the band's click accents none, and the music begins within a bar. Listen to it and, if it is wrong, export all files again from a bar line.",

@@ -106,6 +106,22 @@ test("a song is named whose click does not tell on which beat its bars begin", (
 	]);
 });
 
+test.each([
+	["slower", [0, 12, 16], "4/4", ["counted_in_at_other_tempo"]],
+	["on every second beat", [0, 15, 15], "4/4", []],
+	["on each of six eighths", [0, 8, 32], "6/8", []],
+	["in six eighths felt in two", [0, 12, 16], "6/8", []],
+	["with few strokes by hand", [0, 3, 4], "4/4", []],
+] as const)(
+	"the count has the tempo in which the song's click begins, if that is %s",
+	(_, beats, meter, codes) => {
+		const counted = { ...song, meter, countInBars: 1 };
+		const own = { ...click, audioAnalysis: { clickBeats: [beats, [17, 60, 86] as const] } };
+		expect(codesOf(counted, [drums, own])).toEqual(codes);
+		expect(codesOf({ ...counted, countInBars: 0 }, [drums, own])).toEqual([]);
+	},
+);
+
 test("a playback with the click on one side is named, unless it is muted", () => {
 	const playback = { ...drums, fileName: "Home.mp3", audioAnalysis: { clickOnOneSide: true } };
 	expect(findClickFaults(song, [playback])).toEqual([

@@ -1,9 +1,11 @@
 import type { StemRole } from "../analysis/stems/stemRoles.ts";
 import { isReferenceRole } from "../analysis/stems/stemTempoOrder.ts";
 import { type Message, tell } from "../core/messages.ts";
-import type { HeardClick, SongOpening, StemMeasurement } from "../core/project/songModel.ts";
+import { roundTo } from "../core/numbers.ts";
+import type { EvenRun, HeardClick, SongOpening, StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
+import { meterPulseGrid } from "./pulseGrid.ts";
 
 interface SongWithClick {
 	title: string;
@@ -30,6 +32,10 @@ interface StemOfSong {
 	>;
 }
 
+/** A bar or two, less the last beat. What is struck by hand keeps no tempo for so long. */
+const LEAST_STEPS_OF_TEMPO = 6;
+/** Nobody hears a smaller difference between a count and what follows. */
+const SAME_TEMPO = 0.03;
 /** Many clicks end on purpose, before a free ending. */
 const USUAL_END_BARS = 4;
 export const AUDIBLE_OFFSET_SECONDS = 0.03;
@@ -126,12 +132,27 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 }
 
 /** Sections, cues and the count follow the beats of a click, unless it keeps another tempo than the song has. */
-function findFaultsOfBeats(
-	{ title, bpm, heardClick: { missedBpm: heard } }: SongWithClick,
-	{ fileName: file, audioAnalysis }: StemOfSong,
-): Message[] {
-	if (heard) return [tell("bars_at_other_tempo", { song: title, bpm, heard })];
-	return audioAnalysis?.clickLiesBeside ? [tell("own_click_beside_music", { song: title, file })] : [];
+function findFaultsOfBeats(song: SongWithClick, { fileName: file, audioAnalysis }: StemOfSong): Message[] {
+	const { title, bpm, heardClick } = song;
+	if (heardClick.missedBpm)
+		return [tell("bars_at_other_tempo", { song: title, bpm, heard: heardClick.missedBpm })];
+	if (audioAnalysis?.clickLiesBeside) return [tell("own_click_beside_music", { song: title, file })];
+	const heard = findOtherFirstTempo(song, audioAnalysis?.clickBeats?.[0]);
+	return heard ? [tell("counted_in_at_other_tempo", { song: title, bpm, heard })] : [];
+}
+
+/** The tempo in which the band's click begins, where the set counts to it in another one; else null. */
+function findOtherFirstTempo(song: SongWithClick, firstBeats?: EvenRun): number | null {
+	const { bpm, meter, clickOn, countInBars, heardClick } = song;
+	const [first, last, steps] = firstBeats ?? [0, 0, 0];
+	const barBeats = meterBeatsForSong(song);
+	const isLedTo = countInBars > 0 || (clickOn && heardClick.opening.clickSeconds > (barBeats * 60) / bpm);
+	if (!isLedTo || steps < LEAST_STEPS_OF_TEMPO) return null;
+	const { pulseBeats } = meterPulseGrid(meter, barBeats);
+	const struckBpm = (pulseBeats * 60 * steps) / (last - first);
+	const heard =
+		(struckBpm / Math.max(1, Math.round(struckBpm / bpm))) * Math.max(1, Math.round(bpm / struckBpm));
+	return Math.abs(heard / bpm - 1) > SAME_TEMPO ? roundTo(1, heard) : null;
 }
 
 function findLeftOutClick({ title, heardClick: { strayFile: file } }: SongWithClick): Message[] {
