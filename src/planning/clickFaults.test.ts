@@ -62,7 +62,7 @@ test.each([
 	["nothing", 0, ["not_counted_in"]],
 	["a spoken count", 1, []],
 ])("%s leads to a click that begins with the music, after two bars of silence", (_, countInBars, codes) => {
-	const opening = { clickSeconds: 4, firstBarSeconds: 4, isGuess: false, musicSeconds: 4 };
+	const opening = { ...NO_HEARD_CLICK.opening, clickSeconds: 4, firstBarSeconds: 4, musicSeconds: 4 };
 	const silent = { ...song, heardClick: { ...NO_HEARD_CLICK, opening }, countInBars };
 	expect(codesOf({ ...silent, clickOn: false }, [drums, click])).toEqual(codes);
 	expect(codesOf(silent, [drums, click])).toEqual([]);

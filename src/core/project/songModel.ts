@@ -104,12 +104,14 @@ export interface SongOpening {
 	firstBarSeconds: number;
 	/** Whether that bar is only guessed, as the band's click accents none and the music begins elsewhere. */
 	isGuess: boolean;
+	/** From that bar on, where the files count in. Cues lead to the music behind it. */
+	countedBars: number;
 	musicSeconds: number;
 }
 
 export const NO_HEARD_CLICK: Readonly<HeardClick> = {
 	offsetSeconds: null,
-	opening: { clickSeconds: 0, firstBarSeconds: 0, isGuess: false, musicSeconds: 0 },
+	opening: { clickSeconds: 0, firstBarSeconds: 0, isGuess: false, countedBars: 0, musicSeconds: 0 },
 	missedBpm: null,
 	missedMeter: null,
 	isLost: false,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
-import { createStemMeasurement } from "../../core/project/songModel.ts";
+import { createStemMeasurement, NO_HEARD_CLICK } from "../../core/project/songModel.ts";
 import { createSetlistSong } from "./setlistSong.ts";
 import { findOpening } from "./songOpening.ts";
 
@@ -51,7 +51,7 @@ test.each([
 
 test("a click still tells where its count begins when the set's plays in its place", () => {
 	const click = { clickBeats: [[4, 60, 112] as const] };
-	const opening = { clickSeconds: 4, firstBarSeconds: 4, isGuess: false, musicSeconds: 6 };
+	const opening = { ...NO_HEARD_CLICK.opening, clickSeconds: 4, firstBarSeconds: 4, musicSeconds: 6 };
 	expect(openingWith({ Click: click, Drums: { firstSoundSeconds: 6 } }, true)).toEqual(opening);
 	const ofOtherMusic = { ...click, clickFits: false };
 	expect(openingWith({ Click: ofOtherMusic, Drums: { firstSoundSeconds: 6 } }, true).firstBarSeconds).toBe(0);
@@ -70,6 +70,16 @@ test.each([
 	},
 );
 
+test.each([
+	["two bars", 4, 2],
+	["two bars but for a pick-up", 3.5, 2],
+	["a bar, before music that leaves out a beat", 2.5, 1],
+])("files that count in do so for %s", (_, music, countedBars) => {
+	const song = songWith({ Drums: { firstSoundSeconds: music } });
+	expect(findOpening(song).countedBars).toBe(0);
+	expect(findOpening({ ...song, filesCountIn: true }).countedBars).toBe(countedBars);
+});
+
 test("a finished mix without the count of its stems does not tell when the music begins", () => {
 	const stems = { "Full Mix": { firstSoundSeconds: 0 }, Drums: { firstSoundSeconds: 4 }, Bass: {} };
 	expect(openingWith(stems).musicSeconds).toBe(4);
@@ -77,5 +87,5 @@ test("a finished mix without the count of its stems does not tell when the music
 
 test("a click that sets in in the middle of a song leaves its beginning to the band", () => {
 	const opening = openingWith({ Click: { firstSoundSeconds: 30 }, Drums: { firstSoundSeconds: 0.5 } });
-	expect(opening).toEqual({ clickSeconds: 0, firstBarSeconds: 0, isGuess: false, musicSeconds: 0.5 });
+	expect(opening).toEqual({ ...NO_HEARD_CLICK.opening, musicSeconds: 0.5 });
 });

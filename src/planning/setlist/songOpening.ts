@@ -33,11 +33,13 @@ export function findOpening(song: SetlistSong): SongOpening {
 	const beatSeconds = 60 / bpm;
 	const nearestBeat = Math.round(firstBar / beatSeconds) * beatSeconds;
 	const firstBarSeconds = isMultiple(firstBar, beatSeconds) ? nearestBeat : firstBar;
+	const silentBars = (musicSeconds - firstBarSeconds) / barSeconds;
 	return {
 		clickSeconds: barsWithoutClick > LONGEST_PICK_UP_BARS ? firstBarSeconds : clickSeconds,
 		firstBarSeconds,
 		isGuess:
 			Boolean(click?.clickBeats) && accent === undefined && endsInBar((musicSeconds - barLine) / barSeconds),
+		countedBars: song.filesCountIn ? Math.max(0, Math.ceil(silentBars - LONGEST_REST_BARS)) : 0,
 		musicSeconds,
 	};
 }

@@ -267,6 +267,13 @@ test.each([
 	},
 );
 
+test("the first section is named in the last bar of a count with which the files begin, also behind another song", () => {
+	const opening = { ...NO_HEARD_CLICK.opening, countedBars: 2, musicSeconds: 4 };
+	const named = { sections: sectionsAt(0), sectionCues: { "0.0": "verse" }, countInBars: 0 };
+	const song = { ...named, heardClick: { ...NO_HEARD_CLICK, opening }, durationSeconds: 20 };
+	expect(plan([song, { ...song, gapBarsBefore: 0 }]).cues).toEqual(["4 verse", "44 verse"]);
+});
+
 test("a song that joins one at another tempo is announced in its own bars, where its files begin with some", () => {
 	const beats = [0, 0.5, 1, 1.5, 2, 2.625, 3.25, 3.875];
 	const slowing = { changingClick: { beats, bars: [0, 2] }, durationSeconds: 4 };

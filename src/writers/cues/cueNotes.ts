@@ -54,6 +54,8 @@ export interface CuePlanSong {
 interface CountedBeats extends PulseGrid {
 	/** Into which the song is counted. It may begin later than the files. */
 	firstBarBeat: number;
+	/** Before which its first section is named. */
+	announcedBeat: number;
 	/** Up to where the band's own click is silent. */
 	silentUntilBeat: number;
 	/** Where the band has counted so many beats less. */
@@ -110,6 +112,7 @@ function countBeats(
 	return {
 		...grid,
 		firstBarBeat,
+		announcedBeat: firstBarBeat + opening.countedBars * grid.barBeats,
 		silentUntilBeat,
 		before: (beat, beats) => (beat === firstBarBeat ? beat - beats : beatAt(countAt(beat) - beats)),
 		nearest: (beat) => beatAt(Math.round(countAt(beat) / pulseBeats) * pulseBeats),
@@ -125,7 +128,7 @@ function planLeadIn(
 		return { grid, countsFrom: startBeat, cuesFrom: startBeat };
 	}
 	const cuesFrom = lastNamedBeat(previous.sections) ?? previous.place.contentStartBeat;
-	const countsInFiles = grid.firstBarBeat - grid.barBeats > contentStartBeat - SAME_BEAT;
+	const countsInFiles = grid.announcedBeat - grid.barBeats > contentStartBeat - SAME_BEAT;
 	if (startBeat < contentStartBeat || countsInFiles) return { grid, countsFrom: startBeat, cuesFrom };
 	return { grid: previous.grid, countsFrom: previous.place.startBeat, cuesFrom };
 }
@@ -146,7 +149,7 @@ function placeSections(
 	const song = { sections, timeSignature: meter, changingClick };
 	const { sections: placed } = getSongSections(song, endBeat - contentStartBeat, bpm);
 	const cueSections = placed.map(({ startBeat }, index) => ({
-		beat: startBeat === 0 ? grid.firstBarBeat : grid.nearest(contentStartBeat + startBeat),
+		beat: startBeat === 0 ? grid.announcedBeat : grid.nearest(contentStartBeat + startBeat),
 		isFirst: startBeat === 0,
 		cueId: sectionOption(sectionCues, placed, index) ?? "",
 		hasLongLead: leadForSection(settings, placed, index) === "four_bars",
@@ -242,12 +245,12 @@ function beatsOfCount({ pulseBeats, pulsesPerBar }: PulseGrid): number {
 
 /** "Intro, 2, 3, 4", unless the count begins with the name of the first section. */
 export function planIntroCue(
-	{ grid: { firstBarBeat }, settings, leadIn }: CuePlanSong,
+	{ grid: { announcedBeat }, settings, leadIn }: CuePlanSong,
 	words: Words,
 	sectionNames: readonly CueNote[],
 ): CueNote[] {
-	const introBeat = leadIn.grid.before(firstBarBeat, beatsOfCount(leadIn.grid));
-	const isNamed = sectionNames.some(({ beat }) => beat >= introBeat && beat < firstBarBeat);
+	const introBeat = leadIn.grid.before(announcedBeat, beatsOfCount(leadIn.grid));
+	const isNamed = sectionNames.some(({ beat }) => beat >= introBeat && beat < announcedBeat);
 	return settings.introCue === false || isNamed ? [] : say(words, "intro", introBeat);
 }
 
