@@ -7,12 +7,19 @@ const song = {
 	title: "Neon",
 	bpm: 120,
 	meter: "4/4",
+	durationSeconds: 60,
 	clickOn: true,
 	countInBars: 0,
 	heardClick: NO_HEARD_CLICK,
 	hasSectionCues: false,
 };
-const drums = { fileName: "Drums.wav", role: "drums", muted: false, endSeconds: 60 } as const;
+const drums = {
+	fileName: "Drums.wav",
+	role: "drums",
+	muted: false,
+	endSeconds: 60,
+	durationSeconds: 60,
+} as const;
 const click = { ...drums, fileName: "Click.wav", role: "click" } as const;
 
 const codesOf = (...show: Parameters<typeof findClickFaults>) =>
@@ -121,6 +128,23 @@ test.each([
 		expect(codesOf({ ...counted, countInBars: 0 }, [drums, own])).toEqual([]);
 	},
 );
+
+test.each([
+	["as long as the song", {}, ["click_outlasts_music"]],
+	["that sounds", { muted: false }, []],
+	["that is longer than the song", { durationSeconds: 70 }, []],
+	["that ends with the stems", { durationSeconds: 42 }, []],
+])("the click plays on after the stems beside a mix %s", (_, mix, codes) => {
+	const full = {
+		...drums,
+		fileName: "Full Mix.wav",
+		role: "master",
+		muted: true,
+		endSeconds: 40,
+		...mix,
+	} as const;
+	expect(codesOf(song, [{ ...drums, role: "bass", endSeconds: 40 }, full])).toEqual(codes);
+});
 
 test("a playback with the click on one side is named, unless it is muted", () => {
 	const playback = { ...drums, fileName: "Home.mp3", audioAnalysis: { clickOnOneSide: true } };

@@ -11,6 +11,7 @@ interface SongWithClick {
 	title: string;
 	bpm: number;
 	meter: string;
+	durationSeconds: number;
 	/** Whether the set makes a click, unless the song brings one. */
 	clickOn: boolean;
 	/** Of the count before its files. */
@@ -26,6 +27,8 @@ interface StemOfSong {
 	muted: boolean;
 	/** Of its last sound; 0 where that is not known. */
 	endSeconds: number;
+	/** With the silence at its end. */
+	durationSeconds: number | null;
 	/** What the engine measured in it, if anything. */
 	audioAnalysis?: Partial<
 		Pick<StemMeasurement, "clickOnOneSide" | "clickFits" | "clickLiesBeside" | "clickBeats">
@@ -117,7 +120,8 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const { title, clickOn, heardClick } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
-	if (!ownClick) return clickOn ? findFaultsOfMadeClick(song) : findLeftOutClick(song);
+	if (!ownClick && clickOn) return [...findFaultsOfMadeClick(song), ...findClickAfterMusic(song, stems)];
+	if (!ownClick) return findLeftOutClick(song);
 	const { fileName: file, endSeconds, audioAnalysis } = ownClick;
 	const about = { song: title, file };
 	if (audioAnalysis?.clickFits === false) return [tell("click_leaves_music", about)];
@@ -125,7 +129,7 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const early = clickOn ? "click_ends_early" : "only_click_ends_early";
 	return [
 		...findFaultsOfBeats(song, ownClick),
-		...(endsEarly(ownClick, song, sounding)
+		...(endsEarly(endSeconds, endOfMusic(stems), song)
 			? [tell(heardClick.isLost ? "changing_click_ends_early" : early, { ...about, time })]
 			: []),
 	];
@@ -186,12 +190,23 @@ export function isMultiple(seconds: number, unitSeconds: number): boolean {
 	return Math.abs(units - Math.round(units)) * unitSeconds < AUDIBLE_OFFSET_SECONDS;
 }
 
-function endsEarly(
-	{ endSeconds }: StemOfSong,
-	{ bpm, meter }: SongWithClick,
-	sounding: readonly StemOfSong[],
-): boolean {
-	const music = sounding.filter(({ role }) => !isReferenceRole(role));
-	const missingSeconds = Math.max(...music.map((stem) => stem.endSeconds)) - endSeconds;
+/** Without drums, a song is as long as its full mix, also if that is silent. */
+function findClickAfterMusic(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	const musicEnd = endOfMusic(stems);
+	const isInSong = (seconds: number) =>
+		seconds < song.durationSeconds + 1 && endsEarly(musicEnd, seconds, song);
+	const mix = stems.find(
+		({ role, muted, durationSeconds }) => role === "master" && muted && isInSong(durationSeconds ?? 0),
+	);
+	return mix ? [tell("click_outlasts_music", { song: song.title, file: mix.fileName })] : [];
+}
+
+function endOfMusic(stems: readonly StemOfSong[]): number {
+	const sounding = stems.filter(({ role, muted }) => !muted && !isReferenceRole(role));
+	return Math.max(...sounding.map(({ endSeconds }) => endSeconds));
+}
+
+function endsEarly(endSeconds: number, lastSeconds: number, { bpm, meter }: SongWithClick): boolean {
+	const missingSeconds = lastSeconds - endSeconds;
 	return endSeconds > 0 && missingSeconds > (USUAL_END_BARS * meterBeatsForSong({ meter }) * 60) / bpm;
 }

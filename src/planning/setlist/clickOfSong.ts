@@ -37,6 +37,7 @@ export function findClickFaultsOfSong(
 			title,
 			bpm: sectionGrid(song).bpm,
 			meter,
+			durationSeconds: song.durationSeconds,
 			clickOn,
 			countInBars,
 			heardClick: heardClickOf(song),
@@ -47,6 +48,7 @@ export function findClickFaultsOfSong(
 			role: roleInShow(stem, song),
 			muted: silent.has(stem),
 			endSeconds: stem.audioAnalysis?.lastSoundSeconds ?? stemSeconds(stem),
+			durationSeconds: stemSeconds(stem),
 			audioAnalysis: stem.audioAnalysis,
 		})),
 	);
