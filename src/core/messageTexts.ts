@@ -238,8 +238,8 @@ export const MESSAGE_TEXTS = {
 		en: "The click “{file}” ends at {time}, and the band hears none after that. Export it again up to the end of the song.",
 	},
 	click_outlasts_music: {
-		de: "Nach dem Ende der Stems läuft der generierte Click weiter, so lange wie „{file}“, das stumm ist. Wenn dort niemand spielt, die Datei aus dem Song entfernen.",
-		en: "After the stems have ended, the generated click plays on for as long as “{file}”, which is silent. If nobody plays there, remove the file from the song.",
+		de: "Nach dem Ende der Stems läuft der generierte Click weiter, bis auch die stumme Datei „{file}“ endet. Wenn dort niemand spielt, sie aus dem Song entfernen.",
+		en: "After the stems have ended, the generated click plays on until the silent file “{file}” ends, too. If nobody plays there, remove it from the song.",
 	},
 	click_on_one_side: {
 		de: "Eine Seite von „{file}“ ist ein Click, den das Publikum hört. Eine Datei ohne ihn verwenden.",

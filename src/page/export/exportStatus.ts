@@ -212,6 +212,7 @@ function factsAbout(song: SetlistSong, click: ClickOptions): string {
 		stem.audioAnalysis?.clickOnOneSide,
 		stem.audioAnalysis?.clickFits,
 		stem.audioAnalysis?.clickLiesBeside,
+		stem.audioAnalysis?.clickBeats?.[0],
 	]);
 	return JSON.stringify([ofSong, ofStems, click, heardClickOf(song)]);
 }
