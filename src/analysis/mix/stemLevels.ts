@@ -13,6 +13,8 @@ export interface MeasuredStem {
 	peakDbfs: number | null;
 	/** There is nothing that it could be balanced with. */
 	isOnlyMusic?: boolean;
+	/** It is silent because others play the same, and would stand where they do. */
+	isSpare?: boolean;
 }
 
 export interface StemLevel {
@@ -55,12 +57,14 @@ function proposeLevel(
 ): StemLevel {
 	if (roleIsExcluded(profile, role)) return UNITY;
 	const { roleTargetsDb, caps } = profile;
+	const sounding = stems.filter(({ isSpare }) => !isSpare);
+	const balanced = sounding.length > 0 ? sounding : stems;
 	const { integratedLufs } = aggregateSongLoudness(
-		stems.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })),
+		balanced.map(({ loudnessLufs }) => ({ integratedLufs: loudnessLufs })),
 	);
 	if (integratedLufs === null) return { volumeDb: 0, warning: "no_stem_lufs" };
 	const wanted = songLufs + (roleTargetsDb[role] ?? 0) - integratedLufs;
-	const headroom = Math.min(...stems.map(({ peakDbfs }) => caps.peakCeilingDb - (peakDbfs ?? -Infinity)));
+	const headroom = Math.min(...balanced.map(({ peakDbfs }) => caps.peakCeilingDb - (peakDbfs ?? -Infinity)));
 	const gain = Math.min(wanted, headroom);
 	const volumeDb = roundTo(1, clamp(gain, caps.maxCutDb, caps.maxBoostDb));
 	if (gain >= caps.maxBoostDb + 0.001) return { volumeDb, warning: "clamped_boost" };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { addToMix, stemsInMix } from "./songMix.ts";
 
 test("the automatic mix reads the role from the slot and leaves the user's levels alone", () => {
 	const stem = (role: string, values: Partial<SetlistStem> = {}): SetlistStem => {
@@ -53,4 +54,21 @@ test("music that sounds alone is not turned down", () => {
 	expect(levels(stem("Playback.wav", { muted: true }), stem("Playback v2.wav"))).toEqual([0, 0]);
 	expect(levels(stem("Playback.wav"), stem("Full Mix.wav", { role: "Full Mix" }))).toEqual([0, 0]);
 	expect(levels(stem("Keys.wav"), stem("Guitars.wav"))).toEqual([-9, -9]);
+});
+
+test("a new mix is as loud as the last one", () => {
+	const mixes = ["First", "Second", "Third"].map((folder, index) =>
+		["Drums", "Bass", "Keys"].map((role): SetlistStem => {
+			const path = `/${folder}/${role}.wav`;
+			const isAdded = index > 0;
+			return { id: path, fileName: `${role}.wav`, path, role, isAdded, loudnessLufs: -14 };
+		}),
+	);
+	const song = createSetlistSong({ name: "Home", integratedLufs: -10 });
+	const levels = mixes.map((mix) => {
+		addToMix(song, mix);
+		applyAutoMixToSongStems(song);
+		return stemsInMix(song).map(({ volumeDb }) => volumeDb);
+	});
+	expect(levels).toEqual(mixes.map(() => [2, -3, -2]));
 });

@@ -3,7 +3,7 @@ import { aggregateSongLoudness } from "../../analysis/songs/audioResultAggregato
 import type { StemRole } from "../../analysis/stems/stemRoles.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
-import { onlyMusicOf, silentStems } from "./songMix.ts";
+import { onlyMusicOf, silentStems, spareStems } from "./songMix.ts";
 import { musicStems } from "./songsToAnalyse.ts";
 
 /** Sets the start level of every stem, save those that the user set by hand. It needs the song's loudness. */
@@ -11,6 +11,7 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 	const { stems, integratedLufs } = song;
 	if (integratedLufs === undefined) return;
 	const onlyMusic = onlyMusicOf(song);
+	const spare = spareStems(song);
 	const measured = stems.map((stem) => {
 		const { loudnessLufs = null, peakDbfs = null } = stem;
 		return {
@@ -18,6 +19,7 @@ export function applyAutoMixToSongStems(song: SetlistSong): void {
 			loudnessLufs,
 			peakDbfs,
 			isOnlyMusic: onlyMusic.includes(stem),
+			isSpare: spare.has(stem),
 		};
 	});
 	for (const [index, { volumeDb, warning }] of proposeStemLevels(integratedLufs, measured).entries()) {
