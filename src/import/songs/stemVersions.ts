@@ -1,16 +1,12 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { readWords } from "./nameWords.ts";
+import { isWholeSong } from "../roles/stemRoleClassifier.ts";
 import { isBand } from "./rolesInSong.ts";
-import { fileNameOf, folderOf } from "./songFolders.ts";
-import { compareAge, readParts } from "./versionMarks.ts";
+import { pairByAge, type StemPair } from "./versionMarks.ts";
 
 /** Two versions of a part differ less, two parts usually more. */
 const SAME_LENGTH_SHARE = 0.97;
 /** A new mix of the whole song can be faster, or lack a chorus. */
 const SAME_SONG_SHARE = 0.5;
-/** "Verse 2/Drums" may go on where "Verse 1/Drums" ends. */
-const SECTION =
-	/(?<!\p{L})(?:verse|strophe|chorus|refrain|bridge|intro|outro|part|teil|act|akt)[\s_-]*\d*\/$/iu;
 
 interface StemFile {
 	path: string;
@@ -18,19 +14,17 @@ interface StemFile {
 	durationSeconds?: number;
 	fileSizeBytes?: number;
 	role: string;
+	isRoleGuessed?: boolean;
 	muted?: boolean;
 	isAdded?: boolean;
 	isOwnPart?: boolean;
 }
 
 /** Two stems that may be the same part. */
-interface Versions<Stem> {
-	older: Stem;
-	newer: Stem;
-	isNamesake: boolean;
-	/** Nothing but the mark of the version differs. */
-	isMarked: boolean;
-	isSure?: boolean;
+interface Versions<Stem> extends StemPair<Stem> {
+	isSure: boolean;
+	/** If they are two parts, the one that is none of the other's mix. */
+	ownPart: Stem;
 }
 
 /** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice, and a mix beside a new one. */
@@ -56,76 +50,88 @@ export function findDoubledVersions<Stem extends StemFile>(
 	silent: ReadonlySet<Stem>,
 ): Versions<Stem>[] {
 	const isSounding = (stem: Stem) => !silent.has(stem);
-	return findVersions(stems).filter(
-		({ older, newer }) => isSounding(older) && isSounding(newer) && !newer.isOwnPart,
-	);
+	return findVersions(stems).filter(({ older, newer }) => isSounding(older) && isSounding(newer));
 }
 
 /** The muted ones beside another version, which may have another tempo. */
 export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
 	// Most songs have none, and are asked at every key.
 	const versions = stems.some(({ muted }) => muted) ? findVersions(stems) : [];
-	return new Set(versions.flatMap(({ older, newer }) => [older, newer].find(({ muted }) => muted) ?? []));
+	return new Set(
+		versions.flatMap(({ older, newer }) => {
+			if (older.muted) return older;
+			return newer.muted && newer.role === older.role ? newer : [];
+		}),
+	);
 }
 
 /**
- * A folder from which most of the song's roles were added again, under their names, holds a new mix. Under other names it
- * may hold one, and a single namesake may be a part of its own, unless it is marked as a version.
+ * Asks of each folder that brought stems: could they be another mix of the song? What that mix lacks, or calls otherwise,
+ * may still play from the last one.
  */
 function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
 	const audible = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
-	const areMost = (pairs: readonly Versions<Stem>[]) =>
-		countRoles(pairs.map(({ older }) => older)) > countRoles(audible) / 2;
-	const folders = groupBy(pairByAge(audible), ({ newer }) => folderOf(newer.path));
-	return Array.from(folders).flatMap(([folder, pairs]) => {
-		const inRole = pairs.filter(({ older, newer }) => older.role === newer.role);
-		const namesakes = inRole.filter(({ isNamesake }) => isNamesake);
-		const again = namesakes.filter(({ newer }) => newer.isAdded && !mayBeVerse(newer));
-		if (areMost(again) && !SECTION.test(folder)) {
-			const replaced = pairs.filter((pair) => pair.isNamesake && areAsLong(pair, SAME_SONG_SHARE));
-			// Beside a faster mix, what that lacks is late.
-			const doubtful = replaced.some((pair) => areAsLong(pair)) ? inRole : pairs;
-			return [...doubtful, ...replaced.map(makeSure)];
-		}
-		const replaced = pairs.filter((pair) => pair.isMarked && areAsLong(pair) && !mayBeVerse(pair.newer));
-		const doubtful = bringsBand(pairs) ? pairs : areMost(inRole) ? inRole : namesakes;
-		return [...doubtful, ...replaced.map(makeSure)];
+	const open = pairByAge(audible).filter(({ newer }) => !newer.isOwnPart);
+	return [...groupBy(open, ({ folder }) => folder).values()].flatMap((pairs) => {
+		const isMix = isNewMix(pairs);
+		const mayBeMix = isMix || mayBeNewMix(pairs);
+		const replaced = new Set(pairs.filter((pair) => takesPlace(pair, isMix)));
+		const placed = new Set([...replaced].map(({ newer }) => newer));
+		const isDoubtful = (pair: StemPair<Stem>) => {
+			// Of two guitars, a new mix replaces the one that was there first.
+			if (pair.older.isOwnPart) return pair.isNamesake && !placed.has(pair.newer);
+			return pair.isNamesake || (mayBeMix && !(isMix && staysBeside(pair)));
+		};
+		return pairs
+			.filter((pair) => replaced.has(pair) || isDoubtful(pair))
+			.map((pair) => ({
+				...pair,
+				isSure: replaced.has(pair),
+				ownPart: isMix && !pair.isNamesake ? pair.older : pair.newer,
+			}));
 	});
 }
 
-/** The band that joins "Playback" and "Vox" may be the one in the playback. */
-function bringsBand(pairs: readonly Versions<StemFile>[]): boolean {
-	const before = new Set(pairs.map(({ older }) => older.role));
-	return isBand(new Set(pairs.map(({ newer }) => newer.role))) && !before.has("Drums") && !before.has("Bass");
-}
-
-function makeSure<Stem>(versions: Versions<Stem>): Versions<Stem> {
-	return { ...versions, isSure: true };
-}
-
-function countRoles(stems: readonly StemFile[]): number {
-	return new Set(stems.map(({ role }) => role)).size;
-}
-
-/** Where no mark tells it, the newer one was added. What came together from several folders are several parts. */
-function pairByAge<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	const parts = readParts(stems.map(({ path }) => path));
-	const named = stems.map((stem, index) => {
-		const part = parts[index] ?? "";
-		// Without its tempo and date. What is downloaded again gets a "(1)", where a second guitar has a "(2)".
-		const { words } = readWords(fileNameOf(part).replace("(1)", ""));
-		const name = words.map(({ key }) => key).join(" ");
-		return { stem, part, name, addedFrom: stem.isAdded ? folderOf(stem.path) : null };
-	});
-	return named.flatMap((later, index) =>
-		named.slice(0, index).flatMap((earlier) => {
-			const isMarked = later.part === earlier.part;
-			if (!isMarked && (!later.addedFrom || later.addedFrom === earlier.addedFrom)) return [];
-			const isOlder = isMarked && compareAge(later.stem.path, earlier.stem.path) < 0;
-			const [older, newer] = isOlder ? [later.stem, earlier.stem] : [earlier.stem, later.stem];
-			return { older, newer, isMarked, isNamesake: later.name === earlier.name };
-		}),
+/**
+ * Most of the song comes from elsewhere under the same names. What lies within the song's own folder may be more of it,
+ * and so may a second guitar beside a lone one.
+ */
+function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
+	const again = pairs.filter(
+		({ isNamesake, isMarked, distance, newer }) =>
+			isNamesake && newer.isAdded && (isMarked || distance !== "same song") && !mayBeVerse(newer),
 	);
+	const known = again.map(({ older }) => older);
+	const isSong = new Set(again.map(({ newer }) => newer)).size > 1 || known.every(isWhole);
+	return isSong && rolesOf(known).size > rolesOf(pairs.map(({ older }) => older)).size / 2;
+}
+
+/** Most of the song comes under other names, or all of it as one playback, or the band that was in that. */
+function mayBeNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
+	const before = pairs.map(({ older }) => older);
+	const added = [...new Set(pairs.map(({ newer }) => newer))];
+	// What nobody can name may be any of them.
+	const unnamed = added.filter(({ isRoleGuessed }) => isRoleGuessed);
+	const named = added.filter(({ isRoleGuessed }) => !isRoleGuessed);
+	const [had, brought] = [rolesOf(before), rolesOf(named)];
+	const again = [...had].filter((role) => brought.has(role));
+	return (
+		again.length + unnamed.length > had.size / 2 ||
+		(isBand(brought) && before.some(isWhole)) ||
+		(isBand(had) && named.some(isWhole))
+	);
+}
+
+function takesPlace(pair: StemPair<StemFile>, isMix: boolean): boolean {
+	const { older, newer, isMarked, isNamesake } = pair;
+	if (older.isOwnPart && !isMarked) return false;
+	if (isMix) return isNamesake && areAsLong(pair, SAME_SONG_SHARE);
+	return isMarked && areAsLong(pair) && !mayBeVerse(newer);
+}
+
+/** "Vox" stays as it was when "Drums v2" and "Bass v2" come to its folder. */
+function staysBeside(pair: StemPair<StemFile>): boolean {
+	return pair.distance === "same folder" && areAsLong(pair);
 }
 
 /** Without "Vox V1", "Vox V2" is the second verse or the second version. */
@@ -133,7 +139,15 @@ function mayBeVerse({ path, role }: StemFile): boolean {
 	return /V\d+\.\w+$/.test(path) && role.endsWith("Vocals");
 }
 
-function areAsLong({ older, newer }: Versions<StemFile>, share = SAME_LENGTH_SHARE): boolean {
+function rolesOf(stems: readonly StemFile[]): Set<string> {
+	return new Set(stems.map(({ role }) => role));
+}
+
+function isWhole({ role, isRoleGuessed }: StemFile): boolean {
+	return isWholeSong({ role, confidence: isRoleGuessed ? "medium" : "high" });
+}
+
+function areAsLong({ older, newer }: StemPair<StemFile>, share = SAME_LENGTH_SHARE): boolean {
 	if (Boolean(older.durationSeconds) !== Boolean(newer.durationSeconds)) return true;
 	const lengths = [older, newer].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
 	return Math.min(...lengths) >= share * Math.max(...lengths);

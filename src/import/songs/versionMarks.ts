@@ -1,5 +1,6 @@
 import { wordKind } from "../roles/stemVocabulary.ts";
-import { withoutExtension } from "./songFolders.ts";
+import { readWords } from "./nameWords.ts";
+import { fileNameOf, findSongFolders, folderOf, type SongFolder, withoutExtension } from "./songFolders.ts";
 
 const AGE = "(?:old|neu|new|final|kopie|copy)";
 /**
@@ -14,8 +15,65 @@ const MARKS = [
 const VERSION = new RegExp(`[\\s_/\\\\(-]+(?:${MARKS.join("|")})\\)?`, "giu");
 const { compare } = new Intl.Collator("en", { numeric: true });
 
+/** Two stems of which the newer may take the place of the older. */
+export interface StemPair<Stem> {
+	older: Stem;
+	newer: Stem;
+	/** Nothing but the mark of the version differs. */
+	isMarked: boolean;
+	isNamesake: boolean;
+	/** Where the newer one lies. */
+	folder: string;
+	/** As seen from the older one. */
+	distance: "same folder" | "same song" | "elsewhere";
+}
+
+/** Where no mark tells it, the newer one was added. What came together from several folders are several parts. */
+export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
+	stems: readonly Stem[],
+): StemPair<Stem>[] {
+	const paths = stems.map(({ path }) => path);
+	const parts = readParts(paths);
+	const folders = findSongFolders(paths, []);
+	const named = stems.map((stem, index) => {
+		const part = parts[index] ?? "";
+		// Without its tempo and date. What is downloaded again gets a "(1)", where a second guitar has a "(2)".
+		const { words } = readWords(fileNameOf(part).replace("(1)", ""));
+		const name = words.map(({ key }) => key).join(" ");
+		const folder = folders[index] ?? { path: folderOf(stem.path), title: null, sortedBy: "" };
+		return { stem, part, name, folder, addedFrom: stem.isAdded ? folder.path : null };
+	});
+	return named.flatMap((later, index) =>
+		named.slice(0, index).flatMap((earlier): StemPair<Stem> | [] => {
+			const isMarked = later.part === earlier.part;
+			if (!isMarked && (!later.addedFrom || later.addedFrom === earlier.addedFrom)) return [];
+			const isOlder = isMarked && compareAge(later.stem.path, earlier.stem.path) < 0;
+			const [older, newer] = isOlder ? [later, earlier] : [earlier, later];
+			return {
+				older: older.stem,
+				newer: newer.stem,
+				isMarked,
+				isNamesake: later.name === earlier.name,
+				folder: newer.folder.path,
+				distance: distanceBetween(older.folder, newer.folder),
+			};
+		}),
+	);
+}
+
+/**
+ * "Home/Doubles" below "Home" and "Home/Verse 2" beside "Home/Verse 1" belong to the same song as it is, while another
+ * "Home" is the song once more.
+ */
+function distanceBetween(older: SongFolder, newer: SongFolder): StemPair<unknown>["distance"] {
+	const nameOf = ({ title, sortedBy }: SongFolder) =>
+		[title?.number, ...(title?.words ?? [])].map((word) => word?.key).join(" ") + sortedBy;
+	if (nameOf(newer) === nameOf(older)) return newer.path === older.path ? "same folder" : "elsewhere";
+	return newer.path.startsWith(folderOf(older.path)) ? "same song" : "elsewhere";
+}
+
 /** Where files lie and what they are called, without the marks of their versions. */
-export function readParts(paths: readonly string[]): string[] {
+function readParts(paths: readonly string[]): string[] {
 	const names = paths.map(withoutExtension);
 	return names.map((name) => {
 		const part = name.replace(VERSION, "");
@@ -28,7 +86,7 @@ export function readParts(paths: readonly string[]): string[] {
 }
 
 /** Below 0 if the first is older. What both have in common tells nothing, such as the folder "Show FINAL". */
-export function compareAge(path: string, otherPath: string): number {
+function compareAge(path: string, otherPath: string): number {
 	const [marks = [], otherMarks = []] = [path, otherPath].map((file): string[] => {
 		return withoutExtension(file).toLowerCase().match(VERSION) ?? [];
 	});

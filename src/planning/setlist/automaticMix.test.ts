@@ -59,7 +59,7 @@ test("music that sounds alone is not turned down", () => {
 test("a new mix is as loud as the last one", () => {
 	const mixes = ["First", "Second", "Third"].map((folder, index) =>
 		["Drums", "Bass", "Keys"].map((role): SetlistStem => {
-			const path = `/${folder}/${role}.wav`;
+			const path = `/${folder}/Home/${role}.wav`;
 			const isAdded = index > 0;
 			return { id: path, fileName: `${role}.wav`, path, role, isAdded, loudnessLufs: -14 };
 		}),

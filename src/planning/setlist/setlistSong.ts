@@ -133,7 +133,7 @@ export interface SetlistStem extends Partial<StemFile> {
 	isOwnClick?: boolean;
 	/** It came later than the song's first stems, and what came with those may tell nothing of it. */
 	isAdded?: boolean;
-	/** The user has said that it replaces no older stem. */
+	/** The user has said that it is no version of another stem. */
 	isOwnPart?: boolean;
 }
 

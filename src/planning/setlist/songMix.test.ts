@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
-import { addToMix, removeFromMix, stemsInMix } from "./songMix.ts";
+import { addToMix, doubledStems, keepDoubledStems, removeFromMix, stemsInMix } from "./songMix.ts";
 
 const ROLES = new Map(Object.entries({ Lead: "Main Vocals", Home: "MidHighs" }));
 
@@ -8,12 +8,12 @@ const ROLES = new Map(Object.entries({ Lead: "Main Vocals", Home: "MidHighs" }))
 function readStems(folder: string, files: string): SetlistStem[] {
 	return files.split(", ").map((file) => {
 		const [name = "", muted] = file.split(" ");
-		const path = `/${folder}/${name}.wav`;
+		const path = `/${folder}/Home/${name}.wav`;
 		const names = { id: path, fileName: `${name}.wav`, path, role: ROLES.get(name) ?? name };
 		return {
 			...names,
 			isRoleGuessed: name === "Home",
-			isAdded: folder === "New",
+			isAdded: folder !== "Old",
 			muted: muted ? true : undefined,
 		};
 	});
@@ -40,8 +40,25 @@ test("a new mix has the faders and roles that the user has set for the last one"
 	Object.assign(song.stems[2] ?? {}, { role: "Guitars" });
 	addToMix(song, readStems("New", "Drums, Bass, Lead"));
 	expect(stemsInMix(song)).toMatchObject([
-		{ path: "/New/Drums.wav", volumeDb: -12 },
-		{ path: "/New/Bass.wav" },
-		{ path: "/New/Lead.wav", role: "Guitars" },
+		{ path: "/New/Home/Drums.wav", volumeDb: -12 },
+		{ path: "/New/Home/Bass.wav" },
+		{ path: "/New/Home/Lead.wav", role: "Guitars" },
 	]);
+});
+
+test("what somebody has heard as a part of its own outlasts the next mix", () => {
+	const song = createSetlistSong({ name: "Home", stems: readStems("Old", "Drums, Bass, Guitars, Strings") });
+	const pathsOf = (stems: SetlistStem[]) => stems.map(({ path }) => path);
+	addToMix(song, readStems("Tim", "Guitars"));
+	expect(pathsOf(doubledStems(song))).toEqual(["/Old/Home/Guitars.wav"]);
+	keepDoubledStems(song);
+	addToMix(song, readStems("New", "Drums, Bass, Guitars"));
+	expect(pathsOf(doubledStems(song))).toEqual(["/Old/Home/Strings.wav"]);
+	keepDoubledStems(song);
+	expect(doubledStems(song)).toEqual([]);
+	const newMix = ["/New/Home/Drums.wav", "/New/Home/Bass.wav", "/New/Home/Guitars.wav"];
+	expect(pathsOf(stemsInMix(song))).toEqual(["/Old/Home/Strings.wav", "/Tim/Home/Guitars.wav", ...newMix]);
+	// The next mix may have the strings again.
+	addToMix(song, readStems("Newest", "Drums, Bass, Guitars, Strings"));
+	expect(pathsOf(doubledStems(song))).toEqual(["/Old/Home/Strings.wav"]);
 });

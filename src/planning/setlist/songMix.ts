@@ -54,12 +54,12 @@ export function mixesWithoutEnd(song: SetlistSong): Set<SetlistStem> {
 
 /** Those that sound together with what may be a newer version of them. */
 export function doubledStems(song: SetlistSong): SetlistStem[] {
-	return findDoubledVersions(song.stems, silentStems(song)).map(({ older }) => older);
+	return [...new Set(findDoubledVersions(song.stems, silentStems(song)).map(({ older }) => older))];
 }
 
 /** To be called when the user finds that all of them are parts of their own. */
 export function keepDoubledStems(song: SetlistSong): void {
-	for (const { newer } of findDoubledVersions(song.stems, silentStems(song))) newer.isOwnPart = true;
+	for (const { ownPart } of findDoubledVersions(song.stems, silentStems(song))) ownPart.isOwnPart = true;
 }
 
 /** Gives the older versions that fall silent beside the new stems. These take over what the user has set for them. */
