@@ -72,7 +72,8 @@ export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]
 function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
 	const audible = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
 	const open = pairByAge(audible).filter(({ newer }) => !newer.isOwnPart);
-	return [...groupBy(open, ({ folder }) => folder).values()].flatMap((pairs) => {
+	return [...groupBy(open, ({ folder }) => folder).values()].flatMap((found) => {
+		const pairs = isWholeAgain(found) ? found.map((pair) => ({ ...pair, isNamesake: true })) : found;
 		const isMix = isNewMix(pairs);
 		const mayBeMix = isMix || mayBeNewMix(pairs);
 		const replaced = new Set(pairs.filter((pair) => takesPlace(pair, isMix)));
@@ -92,18 +93,30 @@ function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<S
 	});
 }
 
+/** "Home Master" is the next mix of a song that is one file, whatever that is called. */
+function isWholeAgain(pairs: readonly StemPair<StemFile>[]): boolean {
+	const before = [...new Set(pairs.map(({ older }) => older))];
+	return (
+		before.filter(({ muted }) => !muted).length <= 1 &&
+		before.every(({ role, isRoleGuessed }) => isRoleGuessed || role === "Master") &&
+		pairs.every(({ newer }) => newer.role === "Master")
+	);
+}
+
 /**
  * Most of the song comes from elsewhere under the same names. What lies within the song's own folder may be more of it,
  * and so may a second guitar beside a lone one.
  */
 function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
-	const again = pairs.filter(
-		({ isNamesake, isMarked, distance, newer }) =>
-			isNamesake && newer.isAdded && (isMarked || distance !== "same song") && !mayBeVerse(newer),
+	const namesakes = pairs.filter(
+		({ isNamesake, newer }) => isNamesake && newer.isAdded && !mayBeVerse(newer),
 	);
-	const known = again.map(({ older }) => older);
-	const isSong = new Set(again.map(({ newer }) => newer)).size > 1 || known.every(isWhole);
-	return isSong && rolesOf(known).size > rolesOf(pairs.map(({ older }) => older)).size / 2;
+	const isOneFile = new Set(namesakes.map(({ newer }) => newer)).size === 1;
+	const again = namesakes
+		.filter(({ isMarked, distance }) => isOneFile || isMarked || distance !== "same song")
+		.map(({ older }) => older);
+	const isSong = !isOneFile || again.every(isWhole);
+	return isSong && rolesOf(again).size > rolesOf(pairs.map(({ older }) => older)).size / 2;
 }
 
 /** Most of the song comes under other names, or all of it as one playback, or the band that was in that. */

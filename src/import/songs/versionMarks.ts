@@ -35,13 +35,19 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	const paths = stems.map(({ path }) => path);
 	const parts = readParts(paths);
 	const folders = findSongFolders(paths, []);
+	const around = findSongFolders(
+		folders.map(({ path }) => path),
+		[],
+	);
 	const named = stems.map((stem, index) => {
 		const part = parts[index] ?? "";
 		// Without its tempo and date. What is downloaded again gets a "(1)", where a second guitar has a "(2)".
 		const { words } = readWords(fileNameOf(part).replace("(1)", ""));
 		const name = words.map(({ key }) => key).join(" ");
 		const folder = folders[index] ?? { path: folderOf(stem.path), title: null, sortedBy: "" };
-		return { stem, part, name, folder, addedFrom: stem.isAdded ? folder.path : null };
+		// Nobody's songs are all that lies in "Downloads".
+		const home = around[index]?.title ? around[index].path : folder.path;
+		return { stem, part, name, folder, home, addedFrom: stem.isAdded ? folder.path : null };
 	});
 	return named.flatMap((later, index) =>
 		named.slice(0, index).flatMap((earlier): StemPair<Stem> | [] => {
@@ -55,7 +61,7 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 				isMarked,
 				isNamesake: later.name === earlier.name,
 				folder: newer.folder.path,
-				distance: distanceBetween(older.folder, newer.folder),
+				distance: distanceBetween(older, newer.folder),
 			};
 		}),
 	);
@@ -65,11 +71,14 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
  * "Home/Doubles" below "Home" and "Home/Verse 2" beside "Home/Verse 1" belong to the same song as it is, while another
  * "Home" is the song once more.
  */
-function distanceBetween(older: SongFolder, newer: SongFolder): StemPair<unknown>["distance"] {
+function distanceBetween(
+	{ folder, home }: { folder: SongFolder; home: string },
+	newer: SongFolder,
+): StemPair<unknown>["distance"] {
 	const nameOf = ({ title, sortedBy }: SongFolder) =>
 		[title?.number, ...(title?.words ?? [])].map((word) => word?.key).join(" ") + sortedBy;
-	if (nameOf(newer) === nameOf(older)) return newer.path === older.path ? "same folder" : "elsewhere";
-	return newer.path.startsWith(folderOf(older.path)) ? "same song" : "elsewhere";
+	if (nameOf(newer) === nameOf(folder)) return newer.path === folder.path ? "same folder" : "elsewhere";
+	return `${newer.path}/`.startsWith(`${home}/`) ? "same song" : "elsewhere";
 }
 
 /** Where files lie and what they are called, without the marks of their versions. */

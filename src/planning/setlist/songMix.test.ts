@@ -24,9 +24,10 @@ test.each([
 	["who sings live wants no singer in it either", "Drums, Bass, Lead muted", "Drums, Bass"],
 	["who has muted the last one has made room", "Drums muted, Bass muted, Lead muted", "Drums, Bass, Lead"],
 	["so do the stems of a song that came as one file", "Home", "Drums, Bass, Lead"],
-])("%s", (_, first, sounding) => {
+	["so does its next mix", "Home", "Master", "Master"],
+])("%s", (_, first, sounding, next = "Drums, Bass, Lead") => {
 	const song = createSetlistSong({ name: "Home", stems: readStems("Old", first) });
-	addToMix(song, readStems("New", "Drums, Bass, Lead"));
+	addToMix(song, readStems("New", next));
 	const inMix = () => stemsInMix(song).map(({ path }) => path);
 	const expected = readStems("New", sounding).map(({ path }) => path);
 	expect(inMix()).toEqual(expected);
