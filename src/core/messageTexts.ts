@@ -207,6 +207,10 @@ export const MESSAGE_TEXTS = {
 		de: "Der Song steht mehrmals in der Setlist. Ist einer davon ein älterer Mix, ihn entfernen.",
 		en: "The song is in the setlist more than once. If one of them is an older mix, remove it.",
 	},
+	song_repeated_as: {
+		de: "„{other}“ ist vielleicht derselbe Song in einem anderen Mix. Ist einer davon älter, ihn entfernen oder ihm den neuen Mix geben.",
+		en: "“{other}” may be the same song in another mix. If one of them is older, remove it or give it the new mix.",
+	},
 	full_mix_sounds_too: {
 		de: "Der Full Mix „{file}“ klingt zusätzlich zu den einzelnen Stems. Den Full Mix stummschalten.",
 		en: "The full mix “{file}” sounds on top of the single stems. Mute the full mix.",

@@ -94,6 +94,11 @@ function readParts(paths: readonly string[]): string[] {
 	});
 }
 
+/** "Home neu" and "Home FINAL 2" are "home". */
+export function withoutVersion(title: string): string {
+	return title.replace(VERSION, "").toLowerCase();
+}
+
 /** Below 0 if the first is older. What both have in common tells nothing, such as the folder "Show FINAL". */
 function compareAge(path: string, otherPath: string): number {
 	const [marks = [], otherMarks = []] = [path, otherPath].map((file): string[] => {

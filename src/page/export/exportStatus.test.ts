@@ -66,6 +66,34 @@ test("what may be an older mix is named, be it in its song or a song of its own"
 	expect(textsFor(withThird, withThird)).toHaveLength(1);
 });
 
+test.each([
+	["a new mix under another name", "Home", "/New/Home neu", "Home neu", true],
+	["a new mix of a song that was renamed", "Opener", "/New/Home", "Home", true],
+	["an encore that plays the mix before the last", "Home", "/Stems/Home", "Encore", true],
+	["another song", "Home", "/Stems/Away", "Away", false],
+])("in the setlist is %s", (_, name, folder, otherName, isNamed) => {
+	const stemsIn = (place: string, muted?: boolean) =>
+		["Drums", "Keys"].map((role) => {
+			const path = `${place}/${role}.wav`;
+			return { id: path, fileName: `${role}.wav`, path, role, muted, isAdded: place === "/Newest/Home" };
+		});
+	const stems = [...stemsIn("/Stems/Home", true), ...stemsIn("/Newest/Home")];
+	const other = { ...song, name: otherName, stems: stemsIn(folder) };
+	const notes = textsFor({ ...song, name, stems }, other).slice(0, -1);
+	expect(notes).toEqual(isNamed ? [expect.stringContaining(`“${otherName}” may be the same song`)] : []);
+});
+
+test("a folder that was dropped on the setlist twice is told from encores", () => {
+	const songs = ["Home", "Away", "Ballad"].map((name) => {
+		const path = `/${name}/Keys.wav`;
+		return { ...song, name, stems: [{ id: path, fileName: "Keys.wav", path, role: "Keys" }] };
+	});
+	expect(textsFor(...songs, ...songs.slice(2)).slice(0, -1)).toEqual([]);
+	expect(textsFor(...songs, ...songs).slice(0, -1)).toEqual([
+		expect.stringMatching(/“Home”: The song is in the setlist more than once.*Away, Ballad/),
+	]);
+});
+
 test("nobody misses the files of an older mix that is silent", () => {
 	const stems = ["/Home/Vox.wav", "/stems/Kick.wav", "/New/Kick.wav"].map((path, index) => {
 		const role = index === 0 ? "Main Vocals" : "Drums";

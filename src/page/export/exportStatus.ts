@@ -1,9 +1,9 @@
-import { groupBy } from "../../core/groupBy.ts";
 import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong, heardClickOf } from "../../planning/setlist/clickOfSong.ts";
+import { findRepeatedSongs } from "../../planning/setlist/repeatedSongs.ts";
 import {
 	findStrangeTransition,
 	mayNoLongerFit,
@@ -17,7 +17,6 @@ import {
 	isPlayableStem,
 	keepDoubledStems,
 	spareStems,
-	stemsInMix,
 } from "../../planning/setlist/songMix.ts";
 import { analysisIsOutdated, songHasAnalyzableStems } from "../../planning/setlist/songsToAnalyse.ts";
 import { findStemsLeftOut } from "../../planning/setlist/stemsLeftOut.ts";
@@ -150,17 +149,6 @@ export function findOlderMixes(show: Show): Message[] {
 
 function tellsOfOlderMix({ code }: Message): boolean {
 	return code === "older_mix_sounds_too";
-}
-
-/** Whoever drops a new mix on the setlist gets a new song. An encore plays the same files, or some of them. */
-function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
-	const namesakes = [...groupBy(songs, ({ name }) => name.toLowerCase()).values()];
-	return namesakes.flatMap(([song, ...others]) => {
-		if (!song || others.length === 0) return [];
-		const files = [song, ...others].map((each) => stemsInMix(each).map(({ path }) => path));
-		const isSameMix = new Set(files.flat()).size === Math.max(...files.map(({ length }) => length));
-		return isSameMix ? [] : [tell("song_repeated", { song: song.name })];
-	});
 }
 
 function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"]): Message[] {
