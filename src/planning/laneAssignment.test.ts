@@ -108,6 +108,15 @@ test.each([
 	expect(mixFirst.warnings.map(({ code }) => code)).toEqual([...notes, ...notes]);
 });
 
+test("a muted stem has a lane before the older versions of others", () => {
+	const stemsOf = (mix: string, values = {}) =>
+		["Keys", "Guitar", "Strings"].map((name) => stem(`${mix} ${name}`, "instrumental", values));
+	const older = stemsOf("old", { muted: true, isSpareVersion: true });
+	const { lanes, warnings } = assign([...older, ...stemsOf("new", { muted: true })]);
+	expect(lanes.slice(0, 3).join()).toBe("new Keys → Inst 1,new Guitar → Inst 2,new Strings → Inst 3");
+	expect(warnings).toEqual([]);
+});
+
 test.each([
 	["unwarped audio plays on at its own pace", "bass", false, 384 + 8],
 	["warped audio follows", "bass", true, 400],

@@ -13,7 +13,8 @@ export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const spare = spareStems(song);
 	const stems = song.stems.filter(isPlayableStem).flatMap((stem) => {
 		const role = roleInShow(stem, song);
-		const rank = lanePriorityTier({ ...stem, role, muted: Boolean(stem.muted) || spare.has(stem) });
+		const muted = Boolean(stem.muted);
+		const rank = lanePriorityTier({ ...stem, role, muted, isSpareVersion: spare.has(stem) });
 		return needsLane({ ...stem, role }) ? [{ stem, rank, group: ROLE_LANES.get(role) }] : [];
 	});
 	const withoutLane = Array.from(groupBy(stems, ({ group }) => group)).flatMap(([group, sameGroup]) =>
