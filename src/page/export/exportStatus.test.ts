@@ -69,6 +69,7 @@ test("what may be an older mix is named, be it in its song or a song of its own"
 test.each([
 	["a new mix under another name", "Home", "/New/Home neu", "Home neu", true],
 	["a new mix of a song that was renamed", "Opener", "/New/Home", "Home", true],
+	["one that lies in the song's folder", "Home", "/Stems/Home/Mix 2", "Mix 2", true],
 	["an encore that plays the mix before the last", "Home", "/Stems/Home", "Encore", true],
 	["another song", "Home", "/Stems/Away", "Away", false],
 ])("in the setlist is %s", (_, name, folder, otherName, isNamed) => {

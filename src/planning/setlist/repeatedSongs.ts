@@ -1,7 +1,7 @@
 import { type Message, tell } from "../../core/messages.ts";
 import { remembered } from "../../import/remembered.ts";
 import { readWords } from "../../import/songs/nameWords.ts";
-import { findSongFolders, folderOf } from "../../import/songs/songFolders.ts";
+import { fileNameOf, findSongFolders, folderOf, withoutExtension } from "../../import/songs/songFolders.ts";
 import { withoutVersion } from "../../import/songs/versionMarks.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 import { stemsInMix } from "./songMix.ts";
@@ -16,8 +16,10 @@ interface KnownSong {
 	song: SetlistSong;
 	title: string;
 	words: string[];
-	/** Also those of older mixes, which an encore may still play. */
-	paths: Set<string>;
+	/** Without the marks of their versions. Also those of older mixes, which an encore may still play. */
+	parts: Set<string>;
+	/** What they would be without their folder: "Home/Mix 2" lies in "Home". */
+	partsAbove: string[];
 	playing: Set<string>;
 	/** "home/Drums.wav", whatever the song is called by now. */
 	files: Set<string>;
@@ -41,12 +43,14 @@ export function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
 }
 
 function describeSong(song: SetlistSong): KnownSong {
-	const paths = song.stems.map(({ path }) => path);
+	const partOf = (path: string) => withoutVersion(withoutExtension(path));
+	const folderAbove = (path: string) => folderOf(folderOf(path).slice(0, -1));
 	return {
 		song,
 		title: withoutVersion(song.name),
 		words: readWords(song.name).words.map(({ key }) => key),
-		paths: new Set(paths),
+		parts: new Set(song.stems.map(({ path }) => partOf(path))),
+		partsAbove: song.stems.map(({ path }) => partOf(folderAbove(path) + fileNameOf(path))),
 		playing: new Set(stemsInMix(song).map(({ path }) => path)),
 		files: new Set(song.stems.map(({ path, fileName }) => `${nameFolder(folderOf(path))}/${fileName}`)),
 	};
@@ -63,7 +67,7 @@ function mayBeSameSong(first: KnownSong, song: KnownSong): boolean {
 	return (
 		first.title === song.title ||
 		(areAsLong && (holdsAll(first.words, song.words) || holdsAll(song.words, first.words))) ||
-		[...song.paths].some((path) => first.paths.has(path)) ||
+		[...song.parts, ...song.partsAbove].some((part) => first.parts.has(part)) ||
 		[...song.files].filter((file) => first.files.has(file)).length * 2 > song.files.size
 	);
 }
