@@ -29,8 +29,19 @@ test("what the lighting desk got fits until songs or cues change their places, a
 	moveSong("A", "B");
 	expect(areStale()).toEqual([false, true]);
 	markCuePointsExportDone(exported());
-	const sections = [{ name: "Intro", startSeconds: 0, endSeconds: 8, confidence: 1 }];
-	update({ songs: state.songs.map((song) => ({ ...song, durationSeconds: 8, sections })) });
+	const playSolosAt = (bpm: number) => {
+		const sections = [0, 64].map((startSeconds) => {
+			return { name: "Solo", startSeconds, endSeconds: startSeconds + 64, confidence: 1 };
+		});
+		update({ songs: state.songs.map((song) => ({ ...song, bpm, durationSeconds: 128, sections })) });
+	};
+	playSolosAt(120);
+	expect(areStale()).toEqual([false, true]);
+	markCuePointsExportDone(exported());
+	// Less than a frame
+	playSolosAt(120.01);
+	expect(areStale()).toEqual([false, false]);
+	playSolosAt(124);
 	expect(areStale()).toEqual([false, true]);
 	// As an older version remembered it
 	const songs = JSON.stringify(["A", "B", "C"].map((id) => ({ id, name: id })));

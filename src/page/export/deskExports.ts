@@ -1,4 +1,6 @@
+import { DEFAULT_SETTINGS } from "../../core/appSettings.ts";
 import { type DeskCues, type DeskProject, describeCues } from "../../planning/setlist/deskProject.ts";
+import { framesPerSecondForRate } from "../../writers/timecode/slotPlanner.ts";
 import { recall, remember } from "../helpers/storage.ts";
 import { state } from "../store.ts";
 
@@ -43,6 +45,13 @@ function storageKey(kind: DeskExport): string {
 /** All songs in their places, and where an export has a cue for each section, these too. */
 function signatureOf(kind: DeskExport, songs: readonly DeskCues[]): string {
 	if (kind === "lightshow") return JSON.stringify(songs.map(({ id, name }) => ({ id, name })));
-	const cues = songs.map(({ id, name, sections }) => ({ id, name, sections }));
-	return JSON.stringify({ frameRate: state.appSettings?.ltcFps, cues });
+	const frameRate = state.appSettings?.ltcFps ?? DEFAULT_SETTINGS.ltcFps;
+	const framesPerSecond = framesPerSecondForRate(frameRate) ?? frameRate;
+	// A tempo of 120.01 in place of 120 leaves every cue on its frame.
+	const frameOf = ({ name, startSeconds }: DeskCues["sections"][number]) => ({
+		name,
+		startFrame: Math.round(startSeconds * framesPerSecond),
+	});
+	const cues = songs.map(({ id, name, sections }) => ({ id, name, sections: sections.map(frameOf) }));
+	return JSON.stringify({ frameRate, cues });
 }
