@@ -102,7 +102,10 @@ test.each<[string, boolean, string[], (source: string, copy: string) => void]>([
 		"stays as it is when somebody has changed it",
 		false,
 		["stems_may_be_old"],
-		(_, copy) => appendFileSync(copy, "louder"),
+		(_, copy) => {
+			appendFileSync(copy, "louder");
+			utimesSync(copy, 2e9, 2e9);
+		},
 	],
 	[
 		"stands in for its source when that is gone",
@@ -131,7 +134,9 @@ test.each<[string, boolean, string[], (source: string, copy: string) => void]>([
 	expect(second.audio).toMatchObject({ durationSeconds: first.audio.durationSeconds, readable: true });
 	expect(readFileSync(first.path).equals(content)).toBe(true);
 	expect(placement.missingSourceFiles).toEqual([]);
-	expect(placement.doubtfulAssets.map(({ reason }) => reason.code)).toEqual(doubts);
+	for (const { doubtfulAssets } of [placement, place(drums)]) {
+		expect(doubtfulAssets.map(({ reason }) => reason.code)).toEqual(doubts);
+	}
 });
 
 test("an older version that is silent is missed by nobody", () => {

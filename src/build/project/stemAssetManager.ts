@@ -10,7 +10,7 @@ import { analyzeAudioMetadata } from "../../import/audio/audioMetadata.ts";
 import type { AudioMetadata } from "../../import/fileRecords.ts";
 import { STEMS_FOLDER } from "../../import/projectFs.ts";
 import { isIgnoredStem } from "../../import/songs/songArrangement.ts";
-import { type FileVersion, versionOf } from "../../services/fileVersion.ts";
+import { type FileVersion, isSameVersion, versionOf } from "../../services/fileVersion.ts";
 import { findFreePath } from "../../services/freePath.ts";
 import { mapOnAllCoresSync } from "../../services/workers.ts";
 import {
@@ -32,7 +32,7 @@ import {
 	sortBySource,
 } from "./keptCopies.ts";
 import type { CopiedStem, StemCopyJob } from "./stemCopy.ts";
-import { findSource } from "./stemSources.ts";
+import { findSource, nameSource } from "./stemSources.ts";
 
 /** What became of the show's stems on their way into the project folder. */
 export interface StemAssetPlacement {
@@ -199,7 +199,12 @@ function copyStems(
 	});
 	const copies = placed.flatMap((stem) => keepCopy(projectRoot, stem));
 	const paths = new Set(copies.map(({ path }) => path));
-	const older = files.copies.filter(({ path }) => !paths.has(path));
+	const doubted = new Set(
+		placed.filter((stem) => stem.mayBeOld).map(({ sourcePath }) => nameSource(sourcePath)),
+	);
+	const older = files.copies
+		.filter(({ path }) => !paths.has(path))
+		.map((copy) => (doubted.has(nameSource(copy.sourcePath)) ? noteChange(projectRoot, copy) : copy));
 	writeExportedFiles(projectRoot, { ...files, copies: [...older, ...copies], unfinished });
 	return placed;
 }
@@ -282,6 +287,14 @@ function keepCopy(
 	if (!audio || !version || !sourceVersion) return [];
 	const path = toProjectPath(projectRoot, targetPath);
 	return [{ path, version, contentId, sourcePath, sourceVersion, bouncedMs, audio }];
+}
+
+/** What somebody has laid over an earlier copy may be the newest mix, which the next export has to know, too. */
+function noteChange(projectRoot: string, copy: KeptCopy): KeptCopy {
+	const version = versionOf(join(projectRoot, copy.path));
+	if (!version || isSameVersion(version, copy.version)) return copy;
+	const unknown = { ...copy.sourceVersion, changedMs: 0 };
+	return { ...copy, version, sourceVersion: unknown, bouncedMs: version.modifiedMs, audio: null };
 }
 
 /** The plan says where a stem goes, as long as that is among the project's stems. */
