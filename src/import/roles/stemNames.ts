@@ -121,7 +121,7 @@ export function titleKey({ name, from, to }: StemName): string {
 	return keyOf(name.words.slice(from, to));
 }
 
-export function hasTitle({ from, to }: StemName): boolean {
+export function hasTitle({ from, to }: Pick<StemName, "from" | "to">): boolean {
 	return to > from;
 }
 

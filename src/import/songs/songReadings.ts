@@ -1,5 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { keyOf, numberOf } from "../roles/stemNames.ts";
+import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
 import { isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import { type ClickFacts, placeLoneTitle } from "./loneFiles.ts";
@@ -85,15 +85,14 @@ function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Read
 	const places = stems.map((stem) => placeTitle(stem, sharedWords, folder.isBehind));
 	const title = titleOf(places[0] as Place);
 	const areRead = songs.songs.length === 1 || folder.isBehind || title.slice(-1).every(isArticle);
-	const isNone =
-		isNoTitle(title, places, folder.isBehind) || (folder.isBehind && isPlaybackWord(title.at(-1)));
-	if ((groups.length === 1 && areRead) || title.every(isArticle) || isNone) return songs;
+	if ((groups.length === 1 && areRead) || isNoTitle(title, places, folder.isBehind)) return songs;
 	const song = readAsSong(places, groups, folder);
 	return song.assumptions < songs.assumptions ? song : songs;
 }
 
-/** "Cue 1" and "Cue 2", "Home Loops" and "Fire Loops", but not "Drums Kids" and "Bass Kids". */
+/** "The", "Cue 1" and "Cue 2", "Home Loops" and "Fire Loops", but not "Drums Kids" and "Bass Kids". */
 function isNoTitle(title: readonly NameWord[], places: readonly Place[], isBehind: boolean): boolean {
+	if (title.every(isArticle) || (isBehind && isPlaybackWord(title.at(-1)))) return true;
 	const label = labelOfWords(title);
 	const isStem = isBehind ? label.oddWords === 0 : saysNoTitle(label);
 	return isStem && !places.some(({ rest }) => isInstrument(labelOfWords(rest)));
@@ -107,12 +106,10 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 	const nextWord = ({ name, start, end }: Stem) =>
 		(folder.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
 			?.key;
-	return [...groupBy(stems, nextWord)].map(([word, group]) => {
-		return {
-			...(word === undefined ? readNamesakes(group, folder) : read(group, sharedWords + 1, folder)),
-			stems: group,
-		};
-	});
+	return [...groupBy(stems, nextWord)].map(([word, group]) => ({
+		...(word === undefined ? readNamesakes(group, folder) : read(group, sharedWords + 1, folder)),
+		stems: group,
+	}));
 }
 
 /** "Drums/Home" and "Bass/Home" are one song. */
@@ -169,10 +166,6 @@ function keepVersionsApart(songs: readonly Song[]): readonly Song[] {
 /** "04. Adlibs" and "04. Drums" have no other title. */
 function placeNumber({ stem }: Place): Place {
 	return { ...placeTitle({ ...stem, start: 0 }, 1, false), stem };
-}
-
-function hasTitle({ from, to }: Place): boolean {
-	return from < to;
 }
 
 function join(readings: readonly Reading[]): Reading {

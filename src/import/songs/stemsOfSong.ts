@@ -2,7 +2,7 @@ import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, VERSION_WORDS, WITH_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import type { NameWord, NameWords } from "./nameWords.ts";
+import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, type Stem } from "./stem.ts";
 import { isInstrument, isPlaybackWord, type Label, labelOfWords, namesVersion } from "./stemLabels.ts";
@@ -81,10 +81,8 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const parts = music.filter((file) => file.isPart && !ofOtherSongs.has(file));
 	const hasClick = files.some(({ isMusic, label }) => !isMusic && isInstrument(label));
 	// "Szene 1 Playback" and "Szene 4 Playback"
-	const areCounted =
-		music.length > 1 &&
-		music.every(({ rest: [count, ...name] }) => /^\d+$/.test(count?.key ?? "") && name.length > 0) &&
-		new Set(music.map(({ rest }) => keyOf(rest.slice(1)))).size === 1;
+	const [counted, ...othersCounted] = new Set(music.map(({ key }) => /^\d+(\D.*)/.exec(key)?.[1]));
+	const areCounted = counted !== undefined && othersCounted.length === 0 && music.length > 1;
 	const areInBrackets = files.filter(inBrackets).length * 2 > files.length;
 	const areMostlyParts = parts.length * 2 - (names.isBehind ? 2 : 0) >= music.length;
 	const weighLength = compareLengths(music, parts, areMostlyParts);
@@ -111,9 +109,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 		return oddName * (1 - (ASSUMED.amongInstruments * parts.length) / music.length);
 	};
 	const weigh = (file: Candidate) => {
-		const beside = file.rest.slice(shared);
-		if (areCounted || ofOtherSongs.has(file) || isVersion(file.stem.name, beside)) return Infinity;
-		if (shared > 0 && namesVersion(beside)) return Infinity;
+		if (areCounted || ofOtherSongs.has(file) || isVersion(file, shared)) return Infinity;
 		if (isKnown(file)) return 0;
 		const isOdd = !file.isPart && !file.isPlayback && file.key !== "";
 		if (isOdd && inBrackets(file) !== areInBrackets) return Infinity;
@@ -177,52 +173,53 @@ function describe(place: Place, { uses, common, hasFolders }: SongNames): Candid
 }
 
 /** "Home (Live)", "Home (-2)", "Home Piano Version" and "Home mit Gesang" */
-function isVersion({ text }: NameWords, rest: readonly NameWord[]): boolean {
-	const last = rest.at(-1);
+function isVersion({ stem, rest }: Candidate, shared: number): boolean {
+	const words = rest.slice(shared);
+	const last = words.at(-1);
 	if (!last) return false;
-	const label = labelOfWords(rest);
-	const isJoined = rest.length > 1 && WITH_WORDS.includes(rest[0]?.key ?? "");
-	const isTransposed = /^\d$/.test(last.key) && /\s[([]?[+-]$/.test(text.slice(0, last.start));
-	const isCalledSo = isTransposed || rest.some(({ key }) => VERSION_WORDS.has(key));
+	const label = labelOfWords(words);
+	const isJoined = words.length > 1 && WITH_WORDS.includes(words[0]?.key ?? "");
+	const isTransposed = /^\d$/.test(last.key) && /\s[([]?[+-]$/.test(stem.name.text.slice(0, last.start));
+	const isCalledSo = isTransposed || words.some(({ key }) => VERSION_WORDS.has(key));
 	return (
-		last.key.endsWith("version") || isJoined || (isCalledSo && (!label.isNamed || label.kind === "whole"))
+		last.key.endsWith("version") ||
+		isJoined ||
+		(shared > 0 && namesVersion(words)) ||
+		(isCalledSo && (!label.isNamed || label.kind === "whole"))
 	);
 }
 
 /** How many words stand behind the title of all files. */
 function countShared(files: readonly Candidate[]): number {
-	const [first, ...others] = files.map(({ rest }) => rest);
-	const differs = (word: NameWord, index: number) => others.some((rest) => rest[index]?.key !== word.key);
-	if (!first || others.length === 0) return 0;
-	const shared = first.findIndex(differs);
-	return shared < 0 ? first.length : shared;
+	let shared = 0;
+	const isShared = () => new Set(files.map(({ rest }) => rest[shared]?.key ?? "")).size === 1;
+	while (files.length > 1 && files[0]?.rest[shared] && isShared()) shared += 1;
+	return shared;
 }
 
 function inBrackets({ stem, rest }: Place): boolean {
 	return isInBrackets(stem, [[...rest]]);
 }
 
-/** The one that may belong to the title. */
-function wordBeside({ rest }: Place, isBehind: boolean): string {
-	return rest.at(isBehind ? -1 : 0)?.key ?? "";
-}
-
 /** A song has its drums once: "Kids Drums" and "Kids Bass" are of another than "Voices Drums" and "Voices Bass". */
 function findOtherSongs(files: readonly Candidate[], isBehind: boolean): Candidate[] {
-	const instrumentsOf = (song: readonly Candidate[], titleWords: number) => {
-		const names = song.map(({ rest }) =>
-			isBehind ? rest.slice(0, rest.length - titleWords) : rest.slice(titleWords),
+	const withoutTitle = ({ rest }: Candidate, titleWords: number) =>
+		isBehind ? rest.slice(0, rest.length - titleWords) : rest.slice(titleWords);
+	const isNamed = (words: readonly NameWord[]) =>
+		words.length === 0 ? !isBehind : isInstrument(labelOfWords(words));
+	const instrumentsOf = (song: readonly Candidate[], titleWords: number) =>
+		new Set(
+			song
+				.map((file) => withoutTitle(file, titleWords))
+				.filter(isNamed)
+				.map(keyOf),
 		);
-		const isInstrumentOf = (words: readonly NameWord[]) =>
-			words.length === 0 ? !isBehind : isInstrument(labelOfWords(words));
-		return new Set(names.filter(isInstrumentOf).map(keyOf));
-	};
 	const shareSeveral = (one: Set<string>, other: Set<string>) =>
 		[...one].filter((name) => other.has(name)).length > 1;
 	const isCount = (word: string) => CHANNEL_SIDES.includes(word) || (isBehind && /^\d$/.test(word));
 
 	const whole = instrumentsOf(files, 0);
-	const songs = [...groupBy(files, (file) => wordBeside(file, isBehind))]
+	const songs = [...groupBy(files, ({ rest }) => rest.at(isBehind ? -1 : 0)?.key ?? "")]
 		.filter(([title]) => !isCount(title))
 		.map(([title, song]) => ({ title, song, instruments: instrumentsOf(song, 1) }));
 	const isOther = ({ title, instruments }: (typeof songs)[number]) =>

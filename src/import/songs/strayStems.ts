@@ -5,11 +5,8 @@ import { endsWithTempo } from "./songTitles.ts";
 import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
 import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
-/**
- * Finds what was sent later, under other names than the song's first stems: "Vox Home" beside "Home Drums" and
- * "Home Bass", or "Home Mix" beside the folder "Home".
- */
-export function findLateStems(songs: readonly Song[], common: ReadonlySet<string>): Map<Place, Song> {
+/** Finds stems that are called otherwise than their song: "Vox Home" beside "Home Drums", "Home Mix" beside the folder "Home". */
+export function findStrayStems(songs: readonly Song[], common: ReadonlySet<string>): Map<Place, Song> {
 	const keyFor = (title: readonly NameWord[]) =>
 		keyOf(title.filter(({ key }) => !common.has(key))) || keyOf(title);
 	const known = new Map<string, Song>();
