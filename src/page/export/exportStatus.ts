@@ -1,8 +1,7 @@
 import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
-import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
-import { findClickFaultsOfSong, heardClickOf } from "../../planning/setlist/clickOfSong.ts";
+import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import { findRepeatedSongs } from "../../planning/setlist/repeatedSongs.ts";
 import {
 	findStrangeTransition,
@@ -159,14 +158,14 @@ function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"])
 	return missed.map(({ fileName: file }) => tell("source_missing", { song: song.name, file }));
 }
 
-/** The status is drawn after every key, and reading the names of a whole show takes longer than that. */
+/** The status is drawn after every key, and going through the stems of a whole show takes longer than that. */
 const knownFaults = new WeakMap<SetlistSong, { facts: string; messages: Message[] }>();
 
 /** What the notes after the export would say, too. */
 function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
 	const { songGapBars } = project.settings;
 	const click = clickInShow(song, { hasPrevious: song !== songs[0], songGapBars });
-	const facts = factsAbout(song, click);
+	const facts = JSON.stringify([song, click]);
 	const known = knownFaults.get(song);
 	if (known?.facts === facts) return known.messages;
 	const surround = song.stems.filter((stem) => isPlayableStem(stem) && isSurround(stem));
@@ -180,29 +179,6 @@ function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
 	];
 	knownFaults.set(song, { facts, messages });
 	return messages;
-}
-
-/** All that a song's faults depend on. */
-function factsAbout(song: SetlistSong, click: ClickOptions): string {
-	const { name, bpm, timeSignature, durationSeconds, sectionCues } = song;
-	const ofSong = [name, bpm, timeSignature, durationSeconds, sectionCues];
-	const ofStems = song.stems.map((stem) => [
-		stem.fileName,
-		stem.path,
-		stem.role,
-		stem.isRoleGuessed,
-		stem.muted,
-		stem.isAdded,
-		stem.isOwnPart,
-		stem.durationSeconds,
-		stem.channels,
-		stem.audioAnalysis?.lastSoundSeconds,
-		stem.audioAnalysis?.clickOnOneSide,
-		stem.audioAnalysis?.clickFits,
-		stem.audioAnalysis?.clickLiesBeside,
-		stem.audioAnalysis?.clickBeats?.[0],
-	]);
-	return JSON.stringify([ofSong, ofStems, click, heardClickOf(song)]);
 }
 
 /** What a song needs before it can have its place in the show, by name. */
