@@ -32,7 +32,7 @@ export function stemRow(row: Partial<StemDeepRow> = {}, measured?: AudioEngineFi
 		volumeDbSource: null,
 		muted: false,
 		coveredByStems: false,
-		isSpareVersion: false,
+		isSpare: false,
 		fileInfo: {
 			sampleRate: 48000,
 			channels: 2,

@@ -106,7 +106,7 @@ function inLaneOrder({ model }: SongRow): PlannedStem[] {
 		return lanePriorityTier({
 			fileName: stem.originalFileName,
 			muted: muted ?? covered.includes(planned),
-			isSpareVersion: stem.isSpareVersion,
+			isSpare: stem.isSpare,
 			role,
 		});
 	};

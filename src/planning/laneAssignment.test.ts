@@ -18,7 +18,7 @@ function stem(fileName: string, role: string, more: Partial<StemToPlace> = {}): 
 		durationSeconds: 200,
 		muted: false,
 		coveredByStems: false,
-		isSpareVersion: false,
+		isSpare: false,
 		...more,
 	};
 }
@@ -91,8 +91,8 @@ test("an overlapping song takes free lanes first, then the lowest ones of the so
 });
 
 test.each([
-	["a silent full mix", { coveredByStems: true }, ["full_mix_silent"]],
-	["an older version", { isSpareVersion: true }, []],
+	["a silent full mix", { coveredByStems: true, isSpare: true }, ["full_mix_silent"]],
+	["an older version", { isSpare: true }, []],
 ])("between overlapping songs, %s neither takes a lane from a stem nor is missed", (_, reason, notes) => {
 	const overlapping = placeSongs([{}, { gapBarsBefore: -4 }]);
 	const silent = { muted: true, ...reason };
@@ -111,7 +111,7 @@ test.each([
 test("a muted stem has a lane before the older versions of others", () => {
 	const stemsOf = (mix: string, values = {}) =>
 		["Keys", "Guitar", "Strings"].map((name) => stem(`${mix} ${name}`, "instrumental", values));
-	const older = stemsOf("old", { muted: true, isSpareVersion: true });
+	const older = stemsOf("old", { muted: true, isSpare: true });
 	const { lanes, warnings } = assign([...older, ...stemsOf("new", { muted: true })]);
 	expect(lanes.slice(0, 3).join()).toBe("new Keys → Inst 1,new Guitar → Inst 2,new Strings → Inst 3");
 	expect(warnings).toEqual([]);

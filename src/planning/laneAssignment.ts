@@ -61,7 +61,7 @@ export type StemToPlace = Pick<
 	| "durationSeconds"
 	| "muted"
 	| "coveredByStems"
-	| "isSpareVersion"
+	| "isSpare"
 > & { readonly role: string };
 
 const MILLISECOND = 0.001;
@@ -102,7 +102,7 @@ export function buildGoldLaneAssignmentPlan(
 		reviewRequiredAssignments: unassigned.filter(({ reason }) => reason === "unknown_role_requires_review"),
 		warnings: [
 			...stemDeepAnalysis.skippedStems.map(warnOfSkippedFile),
-			...leftOut.filter(({ stem }) => !isSpare(stem)).map(warnOfMissingStem),
+			...leftOut.filter(({ stem }) => !stem.isSpare).map(warnOfMissingStem),
 			...clips.flatMap(warnOfCut),
 			...clips.filter((clip) => soundsTwice(clip, clips)).map(warnOfFullMix),
 			...[...clips, ...leftOut].filter(({ stem }) => stem.coveredByStems).map(tellOfSilentMix),
@@ -195,14 +195,9 @@ function chooseLanes(
 ): string[] {
 	const free = lanes.filter(isFree);
 	const held = lanes.filter((lane) => !isFree(lane)).reverse();
-	const missed = stems.filter((stem) => !isSpare(stem)).length;
+	const missed = stems.filter(({ isSpare }) => !isSpare).length;
 	const chosen = [...free.slice(0, stems.length), ...held.slice(0, Math.max(0, missed - free.length))];
 	return lanes.filter((lane) => chosen.includes(lane));
-}
-
-/** Whether it is silent because other stems play the same. */
-function isSpare({ coveredByStems, isSpareVersion }: StemToPlace): boolean {
-	return coveredByStems || isSpareVersion;
 }
 
 function audioEnd(stem: StemToPlace, song: TimelineSong, tempos: readonly TimelineSong[]): number {
@@ -263,7 +258,7 @@ function warnOfMissingStem({ stem, song, group }: LeftOutStem): Message {
 }
 
 function warnOfCut({ stem, song, group, nextSong }: Clip): Message[] {
-	if (!nextSong || isSpare(stem)) return [];
+	if (!nextSong || stem.isSpare) return [];
 	const about = { song: song.title, file: stem.fileName };
 	return [tell("stem_cut_by_next_song", { ...about, nextSong: nextSong.title, group: group.name })];
 }

@@ -13,17 +13,17 @@ const SPARE = MUTED + 1;
 /** In which order the stems of a group get its lanes, from 0 on: where there are too few, the last ones get none. */
 export function lanePriorityTier({
 	muted,
-	isSpareVersion = false,
+	isSpare,
 	fileName,
 	role,
 }: {
 	muted: boolean;
 	/** It is silent because other stems play the same. */
-	isSpareVersion?: boolean;
+	isSpare?: boolean;
 	fileName: string;
 	role: string;
 }): number {
-	if (isSpareVersion) return SPARE;
+	if (isSpare) return SPARE;
 	if (muted) return MUTED;
 	if (/(?<![a-z])fx(?![a-z])|f\/x/i.test(`${fileName} ${role}`)) return EFFECTS;
 	if (role !== "drums") return OTHERS;

@@ -55,8 +55,8 @@ export interface StemDeepRow {
 	muted: boolean;
 	/** A full mix that is muted because its song has the instruments in it. */
 	coveredByStems: boolean;
-	/** Muted, and another version of it is here. */
-	isSpareVersion: boolean;
+	/** It is silent because other stems play the same, so nobody misses it. */
+	isSpare: boolean;
 	fileInfo: {
 		sampleRate: number | null;
 		channels: number | null;
@@ -183,7 +183,7 @@ function describeStem(song: SongModel, songStem: SongStem, coveredByStems: boole
 		volumeDbSource: stem.volumeDbSource ?? null,
 		muted: stem.muted ?? coveredByStems,
 		coveredByStems,
-		isSpareVersion: stem.isSpareVersion === true,
+		isSpare: coveredByStems || stem.isSpare === true,
 		fileInfo: {
 			sampleRate: file.sampleRate,
 			channels: file.channels,

@@ -140,7 +140,7 @@ test.each<[string, boolean, string[], (source: string, copy: string) => void]>([
 });
 
 test("an older version that is silent is missed by nobody", () => {
-	const spare = stem("Drums.wav", { isSpareVersion: true });
+	const spare = stem("Drums.wav", { isSpare: true });
 	place(spare);
 	rmSync(spare.filePath);
 	// The second one never had a copy.

@@ -139,7 +139,7 @@ export function placeStemAssets(
 	const placed = copyStems(projectRoot, wanted, onProgress);
 
 	// What others play in its place is missed by nobody.
-	const missed = placed.filter(({ stem }) => !stem.isSpareVersion);
+	const missed = placed.filter(({ stem }) => !stem.isSpare);
 	const missingSourceFiles = missed
 		.filter(({ audio }) => !audio)
 		.map((placed) => leaveOut(placed, explainMissingCopy(placed)));

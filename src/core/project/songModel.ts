@@ -153,8 +153,8 @@ export interface StemAssignment {
 	volumeDbSource?: "auto" | "manual";
 	/** Null until somebody sets it. */
 	muted: boolean | null;
-	/** Silent, since another version of it is here, or the stems that it mixes. */
-	isSpareVersion?: boolean;
+	/** Silent, since another version of it is here, or the stems that it mixes: nobody misses it. */
+	isSpare?: boolean;
 	/** What the page's analysis found in the file. */
 	measured?: StemMeasurement & { integratedLufs?: number | null; peakDbfs?: number | null };
 

@@ -79,7 +79,7 @@ function buildSongModel(
 			reviewStatus: "confirmed",
 			stemAssignments: song.stems.map((stem) => ({
 				...assignStem(stem, name, autoMixStems),
-				isSpareVersion: spare.has(stem),
+				isSpare: spare.has(stem),
 			})),
 		}),
 		timeSignatureSource: song.timeSignatureSource,

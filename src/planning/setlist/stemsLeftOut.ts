@@ -14,7 +14,7 @@ export function findStemsLeftOut(song: SetlistSong): Message[] {
 	const stems = song.stems.filter(isPlayableStem).flatMap((stem) => {
 		const role = roleInShow(stem, song);
 		const muted = Boolean(stem.muted);
-		const rank = lanePriorityTier({ ...stem, role, muted, isSpareVersion: spare.has(stem) });
+		const rank = lanePriorityTier({ ...stem, role, muted, isSpare: spare.has(stem) });
 		return needsLane({ ...stem, role }) ? [{ stem, rank, group: ROLE_LANES.get(role) }] : [];
 	});
 	const withoutLane = Array.from(groupBy(stems, ({ group }) => group)).flatMap(([group, sameGroup]) =>
