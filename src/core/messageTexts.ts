@@ -250,20 +250,20 @@ export const MESSAGE_TEXTS = {
 		en: "One side of “{file}” is a click, which the audience hears. Use a file without it.",
 	},
 	own_click_beside_music: {
-		de: "Der Click „{file}“ liegt neben der Musik. Ihn neu exportieren, ab derselben Stelle wie die Stems.",
-		en: "The click “{file}” lies beside the music. Export it again, from the same moment on as the stems.",
+		de: "Der Click „{file}“ läuft versetzt zur Musik. Ihn neu exportieren, ab derselben Stelle wie die Stems.",
+		en: "The click “{file}” is out of time with the music. Export it again from the same point as the stems.",
 	},
 	counted_in_twice: {
-		de: "Nach dem Vorzähler ist einige Takte lang nur der Click zu hören. Wenn das schon ein Vorzähler ist, den anderen auf 0 Takte stellen.",
-		en: "After the count-in, only the click is heard for some bars. If that is a count of its own, set the count-in to 0 bars.",
+		de: "Nach dem Vorzähler ist einige Takte lang nur der Click zu hören. Zählt schon dieser die Band ein, den Vorzähler auf 0 Takte stellen.",
+		en: "After the count-in, only the click is heard for some bars. If that already counts the band in, set the count-in to 0 bars.",
 	},
 	not_counted_in: {
 		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
 		en: "The music begins after a bar or two of silence, and nothing leads the band there. Switch on “Generate click track”.",
 	},
 	counted_in_at_other_tempo: {
-		de: "Der Vorzähler läuft mit {bpm} BPM, der Click des Songs beginnt aber mit {heard} BPM. {heard} BPM eintragen: Cues und Sektionen folgen dem Click auch danach.",
-		en: "The count-in plays at {bpm} BPM, but the song's own click begins at {heard} BPM. Enter {heard} BPM: cues and sections follow the click also after that.",
+		de: "Der Vorzähler läuft mit {bpm} BPM, der Click des Songs beginnt aber mit {heard} BPM. {heard} BPM eintragen. Wechselt der Click später das Tempo, folgen ihm Cues und Sektionen von selbst.",
+		en: "The count-in plays at {bpm} BPM, but the song's own click begins at {heard} BPM. Enter {heard} BPM. Where the click changes its tempo later, cues and sections follow it by themselves.",
 	},
 	first_bar_guessed: {
 		de: "Vorzähler und Takte beginnen vielleicht auf dem falschen Schlag: Der Click der Band betont keinen, und die Musik beginnt mitten in einem Takt. Reinhören und, falls es nicht stimmt, alle Dateien ab einem Taktstrich neu exportieren.",
@@ -274,12 +274,12 @@ export const MESSAGE_TEXTS = {
 		en: "Count-in, cues and sections run at {bpm} BPM, but the music at {heard} BPM, counted in quarters. Enter {heard} BPM.",
 	},
 	click_beside_music: {
-		de: "Der generierte Click läuft neben der Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder einen Click, der zu ihnen passt, als Stem hinzufügen, der dann an seiner Stelle spielt.",
-		en: "The generated click plays beside the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add a click that fits them as a stem, which then plays in its place.",
+		de: "Der generierte Click läuft versetzt zur Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder einen passenden Click als Stem hinzufügen, der dann an seiner Stelle spielt.",
+		en: "The generated click is out of time with the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add a click that fits them as a stem, which then plays in its place.",
 	},
 	click_may_lie_between: {
-		de: "Der generierte Click läuft vielleicht einen halben Schlag neben der Musik, denn sie beginnt zwischen zweien seiner Schläge. Reinhören und, falls es so ist, die Stems ab einem Taktstrich schneiden oder neu exportieren.",
-		en: "The generated click may play half a beat beside the music, which begins between two of its beats. Listen to it and, if it does, cut the stems or export them again from a bar line.",
+		de: "Der generierte Click läuft vielleicht um einen halben Schlag versetzt, denn die Musik beginnt zwischen zweien seiner Schläge. Reinhören und, falls es so ist, die Stems ab einem Taktstrich schneiden oder neu exportieren.",
+		en: "The generated click may be half a beat off, since the music begins between two of its beats. Listen to it and, if it is, cut the stems or export them again from a bar line.",
 	},
 	click_at_other_tempo: {
 		de: "Der generierte Click läuft mit {bpm} BPM und damit der Musik davon: Die Analyse hat {heard} BPM gehört, in Vierteln gezählt. Stems behalten ihr Tempo. Sie im neuen exportieren oder {heard} BPM eintragen.",
