@@ -7,10 +7,13 @@ import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
 import { meterPulseGrid } from "./pulseGrid.ts";
 
-interface SongWithClick {
-	title: string;
+interface SongInBars {
 	bpm: number;
 	meter: string;
+}
+
+interface SongWithClick extends SongInBars {
+	title: string;
 	durationSeconds: number;
 	/** Whether the set makes a click, unless the song brings one. */
 	clickOn: boolean;
@@ -77,35 +80,28 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 	return isMade || staysWithMusic ? [] : [tell("cues_lose_music", { song: title })];
 }
 
-/** Whether nothing but a click is heard for a bar or two. Mostly, that is a count. */
-export function clickCountsAlone({ firstBarSeconds, musicSeconds }: SongOpening, grid: BarLength): boolean {
-	return lastsLikeCount(musicSeconds - firstBarSeconds, grid, LONGEST_COUNT_BARS);
-}
-
-interface BarLength {
-	bpm: number;
-	meterBeats: number;
-}
-
-function lastsLikeCount(seconds: number, { bpm, meterBeats }: BarLength, longestBars: number): boolean {
-	const bars = (seconds * bpm) / 60 / meterBeats;
+/** Mostly, a bar or two in which nothing but a click is heard are a count. */
+export function lastsLikeCount(seconds: number, song: SongInBars, longestBars = LONGEST_COUNT_BARS): boolean {
+	const bars = barsIn(seconds, song);
 	return bars > LONGEST_REST_BARS && bars < longestBars;
 }
 
+function barsIn(seconds: number, { bpm, meter }: SongInBars): number {
+	return (seconds * bpm) / 60 / meterBeatsForSong({ meter });
+}
+
 function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, bpm, clickOn, countInBars } = song;
-	const { opening } = song.heardClick;
-	const { clickSeconds, firstBarSeconds, musicSeconds } = opening;
-	const grid = { bpm, meterBeats: meterBeatsForSong(song) };
+	const { title, clickOn, countInBars, heardClick } = song;
+	const { clickSeconds, firstBarSeconds, musicSeconds } = heardClick.opening;
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
 	// The band's own may begin with the music.
 	if (clickOn || (sounds("click") && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
 		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
-		const isSecond = countInBars > 0 && lastsLikeCount(musicSeconds - firstBarSeconds, grid, longestBars);
+		const isSecond = countInBars > 0 && lastsLikeCount(musicSeconds - firstBarSeconds, song, longestBars);
 		return isSecond ? [tell("counted_in_twice", { song: title })] : [];
 	}
 	const silentSeconds = musicSeconds - (countInBars > 0 ? firstBarSeconds : 0);
-	const isLost = lastsLikeCount(silentSeconds, grid, LONGEST_COUNT_BARS) && !sounds("cue");
+	const isLost = lastsLikeCount(silentSeconds, song) && !sounds("cue");
 	return isLost ? [tell("not_counted_in", { song: title })] : [];
 }
 
@@ -121,7 +117,8 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
 	if (!ownClick && clickOn) return [...findFaultsOfMadeClick(song), ...findClickAfterMusic(song, stems)];
-	if (!ownClick) return findLeftOutClick(song);
+	const { strayFile } = heardClick;
+	if (!ownClick) return strayFile ? [tell("no_click_fits", { song: title, file: strayFile })] : [];
 	const { fileName: file, endSeconds, audioAnalysis } = ownClick;
 	const about = { song: title, file };
 	if (audioAnalysis?.clickFits === false) return [tell("click_leaves_music", about)];
@@ -138,8 +135,8 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 /** Sections, cues and the count follow the beats of a click, unless it keeps another tempo than the song has. */
 function findFaultsOfBeats(song: SongWithClick, { fileName: file, audioAnalysis }: StemOfSong): Message[] {
 	const { title, bpm, heardClick } = song;
-	if (heardClick.missedBpm)
-		return [tell("bars_at_other_tempo", { song: title, bpm, heard: heardClick.missedBpm })];
+	const { missedBpm } = heardClick;
+	if (missedBpm) return [tell("bars_at_other_tempo", { song: title, bpm, heard: missedBpm })];
 	if (audioAnalysis?.clickLiesBeside) return [tell("own_click_beside_music", { song: title, file })];
 	const heard = findOtherFirstTempo(song, audioAnalysis?.clickBeats?.[0]);
 	return heard ? [tell("counted_in_at_other_tempo", { song: title, bpm, heard })] : [];
@@ -149,18 +146,13 @@ function findFaultsOfBeats(song: SongWithClick, { fileName: file, audioAnalysis 
 function findOtherFirstTempo(song: SongWithClick, firstBeats?: EvenRun): number | null {
 	const { bpm, meter, clickOn, countInBars, heardClick } = song;
 	const [first, last, steps] = firstBeats ?? [0, 0, 0];
-	const barBeats = meterBeatsForSong(song);
-	const isLedTo = countInBars > 0 || (clickOn && heardClick.opening.clickSeconds > (barBeats * 60) / bpm);
+	const isLedTo = countInBars > 0 || (clickOn && barsIn(heardClick.opening.clickSeconds, song) > 1);
 	if (!isLedTo || steps < LEAST_STEPS_OF_TEMPO) return null;
-	const { pulseBeats } = meterPulseGrid(meter, barBeats);
+	const { pulseBeats } = meterPulseGrid(meter, meterBeatsForSong(song));
 	const struckBpm = (pulseBeats * 60 * steps) / (last - first);
 	const heard =
 		(struckBpm / Math.max(1, Math.round(struckBpm / bpm))) * Math.max(1, Math.round(bpm / struckBpm));
 	return Math.abs(heard / bpm - 1) > SAME_TEMPO ? roundTo(1, heard) : null;
-}
-
-function findLeftOutClick({ title, heardClick: { strayFile: file } }: SongWithClick): Message[] {
-	return file ? [tell("no_click_fits", { song: title, file })] : [];
 }
 
 function findFaultsOfMadeClick(song: SongWithClick): Message[] {
@@ -178,10 +170,9 @@ function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 }
 
 /** Without a click, the place of the beats is only known to half of one. The first sound is a hint, unless it is a pick-up. */
-function beginsBetweenBeats({ musicSeconds }: SongOpening, { bpm, meter }: SongWithClick): boolean {
-	const beats = (musicSeconds * bpm) / 60;
-	const isPickUp = beats > LONGEST_REST_BARS * meterBeatsForSong({ meter });
-	return !isPickUp && Math.abs((beats % 1) - 0.5) < 0.15;
+function beginsBetweenBeats({ musicSeconds }: SongOpening, song: SongInBars): boolean {
+	const beats = (musicSeconds * song.bpm) / 60;
+	return barsIn(musicSeconds, song) <= LONGEST_REST_BARS && Math.abs((beats % 1) - 0.5) < 0.15;
 }
 
 /** As far as a band hears it. */
@@ -206,7 +197,6 @@ function endOfMusic(stems: readonly StemOfSong[]): number {
 	return Math.max(...sounding.map(({ endSeconds }) => endSeconds));
 }
 
-function endsEarly(endSeconds: number, lastSeconds: number, { bpm, meter }: SongWithClick): boolean {
-	const missingSeconds = lastSeconds - endSeconds;
-	return endSeconds > 0 && missingSeconds > (USUAL_END_BARS * meterBeatsForSong({ meter }) * 60) / bpm;
+function endsEarly(endSeconds: number, lastSeconds: number, song: SongInBars): boolean {
+	return endSeconds > 0 && barsIn(lastSeconds - endSeconds, song) > USUAL_END_BARS;
 }

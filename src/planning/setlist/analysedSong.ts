@@ -11,7 +11,7 @@ import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
-import { clickCountsAlone } from "../clickFaults.ts";
+import { lastsLikeCount } from "../clickFaults.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { tellsBeats } from "./changingClick.ts";
 import { type HeardTempo, heardTempoInShow, ODD_METERS } from "./heardTempo.ts";
@@ -174,7 +174,9 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
  */
 function beginsWithCount(song: SetlistSong): boolean {
 	const hasDrums = musicStems(song.stems).some((stem) => roleInShow(stem, song) === "drums");
-	return hasDrums && clickCountsAlone(findOpening(song), sectionGrid(song));
+	const { firstBarSeconds, musicSeconds } = findOpening(song);
+	const grid = { bpm: sectionGrid(song).bpm, meter: song.timeSignature };
+	return hasDrums && lastsLikeCount(musicSeconds - firstBarSeconds, grid);
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {
