@@ -20,28 +20,22 @@ export function changingClickOf(song: SongWithClick): ChangingClick | null {
 	const { clickBeats, clickAccents } = click ?? {};
 	if (!click || !clickBeats || !tellsBeats(song, click)) return null;
 	const isEven = Math.max(clickBeats.length, clickAccents?.length ?? 0) < 2;
-	if (isEven && (beginsOnBar(song, click) || (muted && !beginsOnBeat(song, click)))) return null;
+	if (isEven && (beginsOn("bar", song, click) || (muted && !beginsOn("beat", song, click)))) return null;
 	const beats = clickBeats.flatMap(momentsOf);
 	const { pulsesPerBar } = meterPulseGrid(song.timeSignature, meterBeatsForSong(song));
 	const accents = clickAccents?.flatMap(momentsOf) ?? [];
 	return { beats, bars: accents.length > 1 ? accents : beats.filter((_, beat) => beat % pulsesPerBar === 0) };
 }
 
-type Beats = Pick<AudioEngineFileResult, "clickBeats" | "clickAccents">;
-type SongInBars = Pick<SetlistSong, "bpm" | "timeSignature">;
-
-/** Whether the set has a bar line where the click has its first. Of beats that all sound alike, the first is one. */
-export function beginsOnBar(song: SongInBars, click: Beats): boolean {
-	return beginsOn(meterBeatsForSong(song), song, click);
-}
-
-export function beginsOnBeat(song: SongInBars, click: Beats): boolean {
-	return beginsOn(meterPulseGrid(song.timeSignature, meterBeatsForSong(song)).pulseBeats, song, click);
-}
-
-function beginsOn(beats: number, { bpm }: SongInBars, { clickBeats, clickAccents }: Beats): boolean {
+/** Whether the first bar of the click begins on one of the set. Of beats that all sound alike, the first begins a bar. */
+export function beginsOn(
+	place: "bar" | "beat",
+	song: SongWithClick,
+	{ clickBeats, clickAccents }: Pick<AudioEngineFileResult, "clickBeats" | "clickAccents">,
+): boolean {
 	const [firstBar = 0] = clickAccents?.[0] ?? clickBeats?.[0] ?? [];
-	return isMultiple(firstBar, (beats * 60) / (bpm || FALLBACK_BPM));
+	const { barBeats, pulseBeats } = meterPulseGrid(song.timeSignature, meterBeatsForSong(song));
+	return isMultiple(firstBar, ((place === "bar" ? barBeats : pulseBeats) * 60) / (song.bpm || FALLBACK_BPM));
 }
 
 /** Whether the click tells where the beats of the whole song lie. */

@@ -2,7 +2,7 @@ import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.
 import type { EvenRun } from "../../core/project/songModel.ts";
 import { isMultiple } from "../clickFaults.ts";
 import { meterPulseGrid, type PulseGrid } from "../pulseGrid.ts";
-import { beginsOnBar, lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
+import { beginsOn, lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { findOpening } from "./songOpening.ts";
@@ -36,7 +36,7 @@ function isReplaced(song: SetlistSong, { audioAnalysis }: SetlistStem): boolean 
 	return (
 		// The generated one would accent what may be no bar.
 		!findOpening(song).isGuess &&
-		beginsOnBar(song, audioAnalysis) &&
+		beginsOn("bar", song, audioAnalysis) &&
 		keepsBeats(song, audioAnalysis, generated) &&
 		isAlwaysOn(barBeats, clickAccents, song, generated)
 	);

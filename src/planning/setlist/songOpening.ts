@@ -1,6 +1,6 @@
 import { NO_HEARD_CLICK, type SongOpening } from "../../core/project/songModel.ts";
 import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_COUNT_BARS, LONGEST_REST_BARS } from "../clickFaults.ts";
-import { beginsOnBeat, momentsOf, tellsBeats } from "./changingClick.ts";
+import { beginsOn, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { filesOfSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { mixesWithoutEnd } from "./songMix.ts";
@@ -53,7 +53,7 @@ function endsInBar(bars: number): boolean {
 function clickOfBand(song: SetlistSong): SetlistStem | undefined {
 	const clicks = filesOfSong(song).filter(({ role }) => role === "Click");
 	const isReplaced = ({ audioAnalysis: click }: SetlistStem) =>
-		click && tellsBeats(song, click) && beginsOnBeat(song, click);
+		click && tellsBeats(song, click) && beginsOn("beat", song, click);
 	return clicks.find((click) => !click.muted && song.stems.includes(click)) ?? clicks.find(isReplaced);
 }
 
