@@ -125,8 +125,7 @@ function registerImportRequests(desktop: RequestDesktop): void {
 		desktop.answer(request, ({ folderPath }) => (folderPath ? listFilesInFolder(folderPath) : []));
 	}
 	desktop.answer(requests.analyzeAudioHeadersFast, async ({ projectPath, paths }) => {
-		const found = projectPath ? await findStemPaths(projectPath, paths) : paths;
-		const headers = readHeaderMetadataFastBatch(found);
+		const headers = readHeaderMetadataFastBatch(await findStemPaths(projectPath, paths));
 		return headers.map((header, index) => ({ ...header, path: paths[index] ?? header.path }));
 	});
 	desktop.answer(requests.lookAtFiles, async ({ projectPath, paths }) => {
