@@ -315,7 +315,7 @@ describe("analysis of a file", () => {
 			{ clickLiesBeside: true },
 		],
 		["stays with the music", "faster click", "faster", 100, {}],
-	])("leaves out a click that the set's can replace: one that %s", async (_, name, music, bpm, told) => {
+	])("judges a click that %s", async (_, name, music, bpm, told) => {
 		const results = await hear([
 			[music, "master"],
 			[name, "click"],

@@ -43,7 +43,8 @@ function makeSong(
 	name: string,
 	{ bpm, sections, level = 0.2, channels = 1, startSeconds = 0, clicks }: Recording,
 ): SetlistSong {
-	const secondsAt = (beat: number) => (beat && startSeconds) + (beat * 60) / bpm;
+	// The first section begins with the files, whenever the music does.
+	const secondsAt = (beat: number) => (beat > 0 ? startSeconds : 0) + (beat * 60) / bpm;
 	const stems = join(folder, "Stems", name);
 	mkdirSync(stems, { recursive: true });
 	const write = (stem: string, tape: Tape) =>

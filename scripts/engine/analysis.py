@@ -62,16 +62,8 @@ def analyse_file(path, role, is_whole_song=False):
 def analyse_song(results, stems, deep):
     """Adds to the result of each stem what all of them tell together, in bars of the tempo that it was heard at."""
     song = Song(list(stems.values()))
-    clicks = [result for result in results.values() if result.get("clickDetected")]
-    tempos = {results[path].get("tempoBpm") for path in stems} - {None}
-    for click in clicks:
-        if not counts_for(click, song, tempos) or fits_worse_than_set(click, song):
-            leave_out(click)
-        elif lies_beside(click, song):
-            click["clickLiesBeside"] = True
     meter = None
-    if fitting := [click for click in clicks if "tempoBpm" in click]:
-        click = max(fitting, key=lambda result: result["tempoConfidence"])
+    if click := find_click(results, stems, song):
         tempo = {name: click[name] for name in CLICK_TEMPO}
         for path in stems:
             results[path] |= tempo
@@ -91,6 +83,19 @@ def analyse_song(results, stems, deep):
         begin = first_sound(*stem.peaks, loudest)
         together = {"songIntegratedLufs": loudness[stem.is_full_mix], "firstSoundSeconds": begin, **about_song}
         results[path] |= tidy(together | in_bars[results[path].get("tempoBpm")])
+
+
+def find_click(results, stems, song):
+    """The one that tells the tempo best, of those that count for the music. The result of each says whether it does."""
+    clicks = [result for result in results.values() if result.get("clickDetected")]
+    tempos = {results[path].get("tempoBpm") for path in stems} - {None}
+    for click in clicks:
+        if not counts_for(click, song, tempos) or fits_worse_than_set(click, song):
+            leave_out(click)
+        elif lies_beside(click, song):
+            click["clickLiesBeside"] = True
+    fitting = [click for click in clicks if "tempoBpm" in click]
+    return max(fitting, key=lambda click: click["tempoConfidence"], default=None)
 
 
 def meter_of(click):
