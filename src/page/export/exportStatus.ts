@@ -1,5 +1,6 @@
 import { type Message, tell, wordNotes } from "../../core/messages.ts";
 import type { ProjectSettings } from "../../core/project/projectModel.ts";
+import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
 import { findRepeatedSongs } from "../../planning/setlist/repeatedSongs.ts";
@@ -10,7 +11,7 @@ import {
 	noteThatItFits,
 	SET_FOR_STEMS,
 } from "../../planning/setlist/setByHand.ts";
-import { clickInShow, type SetlistSong } from "../../planning/setlist/setlistSong.ts";
+import { clickInShow, type SetlistSong, type SetlistStem } from "../../planning/setlist/setlistSong.ts";
 import {
 	doubledStems,
 	isPlayableStem,
@@ -55,13 +56,14 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	if (songs.length === 0) return impossible(t("status.addSongs"));
 	if (!analysisMode) return impossible(t("status.chooseMode"));
 	if (routingConfig && routingRows(routingConfig).length < 2) return impossible(t("status.minRoutings"));
-	const faultsOf = (song: SetlistSong) => findFaults(song, fields).filter((fault) => !tellsOfOlderMix(fault));
-	const incomplete = songs.filter((song) => missingValues(song).length > 0);
+	const examined = examineSongs(fields);
+	const incomplete = examined.filter(({ song }) => missingValues(song).length > 0);
 	if (incomplete.length > 0) {
+		// Who enters the tempo of a file that cannot be read has done it for nothing.
+		const faults = incomplete.flatMap((song) => song.faults);
 		return impossible(
-			// Who enters the tempo of a file that cannot be read has done it for nothing.
-			...wordNotes(incomplete.flatMap(faultsOf), getLang()),
-			...incomplete.map((song) =>
+			...wordNotes(faults, getLang()),
+			...incomplete.map(({ song }) =>
 				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
 			),
 		);
@@ -69,7 +71,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);
 	const notes = [
 		...(isDayFull ? [tell("timecode_day_full")] : []),
-		...songs.flatMap((song) => [...nameMissingFiles(song, missingStems), ...faultsOf(song)]),
+		...examined.flatMap(({ song, faults }) => [...nameMissingFiles(song, missingStems), ...faults]),
 		...findRepeatedSongs(songs),
 	];
 	return {
@@ -79,7 +81,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 			...findOutdated(fields),
 			...findUnmatched(fields),
 			...inItems(...wordNotes(notes, getLang())),
-			...askAboutOlderMixes(fields),
+			...examined.flatMap(askAboutOlderMixes),
 			// It is there in every show, so it must not keep anybody from what is new.
 			...inItems(t("status.checkSettings")),
 		],
@@ -103,10 +105,9 @@ function findUnmatched({ songs, appSettings }: StatusFields): StatusItem[] {
 
 function findDoubts(show: Show): StatusItem[] {
 	const { songs } = show;
+	const examined = examineSongs(show);
 	const ofStems = SET_FOR_STEMS.flatMap((what): StatusItem[] => {
-		const affected = songs.filter(
-			(song) => mayNoLongerFit(song, what) && (what !== "tempo" || !isTempoTold(song, show)),
-		);
+		const affected = examined.flatMap(({ song, unfitting }) => (unfitting.includes(what) ? song : []));
 		const text = t(`status.byHand.${what}`, { songs: listNames(affected) });
 		const confirm = (song: SetlistSong) => noteThatItFits(song, what);
 		return affected.length > 0 ? [{ text, doubt: { affected, confirm } }] : [];
@@ -122,18 +123,9 @@ function findDoubts(show: Show): StatusItem[] {
 }
 
 /** What sounds twice to the program may be two parts to whoever has heard it. */
-function askAboutOlderMixes(show: Show): StatusItem[] {
-	return show.songs.flatMap((song) => {
-		const messages = findFaults(song, show).filter(tellsOfOlderMix);
-		const doubt = { affected: [song], confirm: keepDoubledStems };
-		return wordNotes(messages, getLang()).map((text) => ({ text, doubt }));
-	});
-}
-
-/** A note that names the tempo of the music says more than a doubt. */
-function isTempoTold(song: SetlistSong, show: Show): boolean {
-	const codes = ["click_at_other_tempo", "bars_at_other_tempo"];
-	return findFaults(song, show).some(({ code }) => codes.includes(code));
+function askAboutOlderMixes({ song, olderMixes }: ExaminedSong): StatusItem[] {
+	const doubt = { affected: [song], confirm: keepDoubledStems };
+	return wordNotes(olderMixes, getLang()).map((text) => ({ text, doubt }));
 }
 
 function listNames(songs: readonly SetlistSong[]): string {
@@ -142,12 +134,7 @@ function listNames(songs: readonly SetlistSong[]): string {
 
 /** The export plays old and new as they are, and tells nothing of it. */
 export function findOlderMixes(show: Show): Message[] {
-	const faults = show.songs.flatMap((song) => findFaults(song, show));
-	return [...faults.filter(tellsOfOlderMix), ...findRepeatedSongs(show.songs)];
-}
-
-function tellsOfOlderMix({ code }: Message): boolean {
-	return code === "older_mix_sounds_too";
+	return [...examineSongs(show).flatMap(({ olderMixes }) => olderMixes), ...findRepeatedSongs(show.songs)];
 }
 
 function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"]): Message[] {
@@ -158,27 +145,40 @@ function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"])
 	return missed.map(({ fileName: file }) => tell("source_missing", { song: song.name, file }));
 }
 
-/** The status is drawn after every key, and going through the stems of a whole show takes longer than that. */
-const knownFaults = new WeakMap<SetlistSong, { facts: string; messages: Message[] }>();
+type ExaminedSong = ReturnType<typeof examineSong>;
 
-/** What the notes after the export would say, too. */
-function findFaults(song: SetlistSong, { songs, project }: Show): Message[] {
-	const { songGapBars } = project.settings;
-	const click = clickInShow(song, { hasPrevious: song !== songs[0], songGapBars });
-	const facts = JSON.stringify([song, click]);
-	const known = knownFaults.get(song);
-	if (known?.facts === facts) return known.messages;
+/** The status is drawn after every key, and going through the stems of a whole show takes longer than that. */
+const lastExamined = new WeakMap<SetlistSong, { facts: string; examined: ExaminedSong }>();
+
+function examineSongs({ songs, project: { settings } }: Show): ExaminedSong[] {
+	return songs.map((song, index) => {
+		const click = clickInShow(song, { hasPrevious: index > 0, songGapBars: settings.songGapBars });
+		const facts = JSON.stringify([song, click]);
+		const last = lastExamined.get(song);
+		const examined = last?.facts === facts ? last.examined : examineSong(song, click);
+		lastExamined.set(song, { facts, examined });
+		return examined;
+	});
+}
+
+function examineSong(song: SetlistSong, click: ClickOptions) {
+	const about = ({ fileName: file }: SetlistStem) => ({ song: song.name, file });
 	const surround = song.stems.filter((stem) => isPlayableStem(stem) && isSurround(stem));
-	const messages = [
+	// What the notes after the export would say, too.
+	const faults = [
 		...findStemsLeftOut(song),
-		...surround.map(({ fileName: file }) => tell("stem_front_pair", { song: song.name, file })),
-		...doubledStems(song).map(({ fileName: file }) =>
-			tell("older_mix_sounds_too", { song: song.name, file }),
-		),
+		...surround.map((stem) => tell("stem_front_pair", about(stem))),
 		...findClickFaultsOfSong(song, click),
 	];
-	knownFaults.set(song, { facts, messages });
-	return messages;
+	const olderMixes = doubledStems(song).map((stem) => tell("older_mix_sounds_too", about(stem)));
+	// A note that names the tempo of the music says more than a doubt.
+	const isTempoTold = faults.some(
+		({ code }) => code === "click_at_other_tempo" || code === "bars_at_other_tempo",
+	);
+	const unfitting = SET_FOR_STEMS.filter(
+		(what) => mayNoLongerFit(song, what) && (what !== "tempo" || !isTempoTold),
+	);
+	return { song, faults, olderMixes, unfitting };
 }
 
 /** What a song needs before it can have its place in the show, by name. */
