@@ -71,7 +71,7 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);
 	const notes = [
 		...(isDayFull ? [tell("timecode_day_full")] : []),
-		...examined.flatMap(({ song, faults }) => [...nameMissingFiles(song, missingStems), ...faults]),
+		...examined.flatMap((song) => [...nameMissingFiles(song, missingStems), ...song.faults]),
 		...findRepeatedSongs(songs),
 	];
 	return {
@@ -137,12 +137,9 @@ export function findOlderMixes(show: Show): Message[] {
 	return [...examineSongs(show).flatMap(({ olderMixes }) => olderMixes), ...findRepeatedSongs(show.songs)];
 }
 
-function nameMissingFiles(song: SetlistSong, missing: PageState["missingStems"]): Message[] {
-	const files = song.stems.filter(({ path }) => missing.has(path));
-	if (files.length === 0) return [];
-	const spare = spareStems(song);
-	const missed = files.filter((stem) => !spare.has(stem));
-	return missed.map(({ fileName: file }) => tell("source_missing", { song: song.name, file }));
+function nameMissingFiles({ song, needed }: ExaminedSong, missing: PageState["missingStems"]): Message[] {
+	const files = needed.filter(({ path }) => missing.has(path));
+	return files.map(({ fileName: file }) => tell("source_missing", { song: song.name, file }));
 }
 
 type ExaminedSong = ReturnType<typeof examineSong>;
@@ -178,7 +175,9 @@ function examineSong(song: SetlistSong, click: ClickOptions) {
 	const unfitting = SET_FOR_STEMS.filter(
 		(what) => mayNoLongerFit(song, what) && (what !== "tempo" || !isTempoTold),
 	);
-	return { song, faults, olderMixes, unfitting };
+	const spare = spareStems(song);
+	const needed = song.stems.filter((stem) => !spare.has(stem));
+	return { song, needed, faults, olderMixes, unfitting };
 }
 
 /** What a song needs before it can have its place in the show, by name. */
