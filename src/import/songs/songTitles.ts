@@ -108,7 +108,7 @@ function partsOf({ words }: Pick<SongTitle, "words">): NameWord[][] {
 }
 
 export function isInBrackets({ name }: Pick<SongTitle, "name">, parts: readonly NameWord[][]): boolean {
-	return parts.every(([first]) => /[([]\s*$/.test(name.text.slice(0, first?.start)));
+	return parts.every(([first]) => /[([]\s*[+-]?$/.test(name.text.slice(0, first?.start)));
 }
 
 function hasTitleWord(part: readonly NameWord[]): boolean {

@@ -71,7 +71,9 @@ interface Assumptions {
 export function weighStems(places: readonly Place[], names: SongNames): Assumptions {
 	const files = places.map((place) => describe(place, names));
 	const music = files.filter(({ isMusic }) => isMusic);
-	const others = findOtherSongs(files, names.isBehind);
+	// "Thunder Road Kids" and "Thunder Road Kids (Live)" are no choirs.
+	const shared = countShared(music);
+	const others = findOtherSongs(files, names.isBehind, shared);
 	// "Moog Bass", "Moog Lead", "Juno Bass" and "Juno Lead" beside "Drums", or the parts of a song
 	const areParts =
 		names.isSongFolder &&
@@ -86,9 +88,6 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const areInBrackets = files.filter(inBrackets).length * 2 > files.length;
 	const areMostlyParts = parts.length * 2 - (names.isBehind ? 2 : 0) >= music.length;
 	const weighLength = compareLengths(music, parts, areMostlyParts);
-	// "Thunder Road Kids" and "Thunder Road Kids (Live)" are no choirs.
-	const shared = countShared(music);
-
 	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
 	const isOnly = ({ label }: Candidate) =>
 		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
@@ -202,9 +201,9 @@ function inBrackets({ stem, rest }: Place): boolean {
 }
 
 /** A song has its drums once: "Kids Drums" and "Kids Bass" are of another than "Voices Drums" and "Voices Bass". */
-function findOtherSongs(files: readonly Candidate[], isBehind: boolean): Candidate[] {
+function findOtherSongs(files: readonly Candidate[], isBehind: boolean, shared: number): Candidate[] {
 	const withoutTitle = ({ rest }: Candidate, titleWords: number) =>
-		isBehind ? rest.slice(0, rest.length - titleWords) : rest.slice(titleWords);
+		isBehind ? rest.slice(0, rest.length - titleWords) : rest.slice(shared + titleWords);
 	const isNamed = (words: readonly NameWord[]) =>
 		words.length === 0 ? !isBehind : isInstrument(labelOfWords(words));
 	const instrumentsOf = (song: readonly Candidate[], titleWords: number) =>
@@ -219,7 +218,7 @@ function findOtherSongs(files: readonly Candidate[], isBehind: boolean): Candida
 	const isCount = (word: string) => CHANNEL_SIDES.includes(word) || (isBehind && /^\d$/.test(word));
 
 	const whole = instrumentsOf(files, 0);
-	const songs = [...groupBy(files, ({ rest }) => rest.at(isBehind ? -1 : 0)?.key ?? "")]
+	const songs = [...groupBy(files, ({ rest }) => rest.at(isBehind ? -1 : shared)?.key ?? "")]
 		.filter(([title]) => !isCount(title))
 		.map(([title, song]) => ({ title, song, instruments: instrumentsOf(song, 1) }));
 	const isOther = ({ title, instruments }: (typeof songs)[number]) =>
