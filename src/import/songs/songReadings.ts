@@ -37,7 +37,8 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 		const holdsSongs =
 			labelOfWords(title).isNamed && stems.every(({ name }) => labelOfWords(name.words).oddWords > 0);
 		const uses = holdsSongs ? new Map<string, number>() : names.uses;
-		const folder = { ...names, uses, ...findClickFacts(part), sharesNumber };
+		const isAmongStems = names.isAmongStems && !sharesNumber;
+		const folder = { ...names, uses, isAmongStems, ...findClickFacts(part), sharesNumber };
 		const couldBeSong = !holdsSongFolders;
 		const front = readNames(part, { ...folder, couldBeSong, isBehind: false });
 		const behind = readNames(part, { ...folder, couldBeSong: false, isBehind: true });
@@ -47,9 +48,12 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 		return { songs: keepVersionsApart(songs).map(nameSong), assumptions };
 	};
 	const whole = readPart(stems, false);
-	const numbers = [...groupBy(stems, numberOf)];
-	if (numbers.length * 2 > stems.length || numbers.length < 2) return [...whole.songs];
-	const parts = join(numbers.map(([number, part]) => readPart(part, number !== "")));
+	const numbers = groupBy(stems, numberOf);
+	const uncounted = numbers.get("")?.length ?? 0;
+	// "12 String" and "80s Synth" count nothing.
+	const areCounted = [...numbers.keys()].filter(Boolean).length * 2 <= stems.length - uncounted;
+	if (!areCounted || numbers.size < 2) return [...whole.songs];
+	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
 	return [...(parts.assumptions <= whole.assumptions + 1 ? parts : whole).songs];
 }
 

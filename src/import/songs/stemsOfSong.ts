@@ -112,7 +112,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 		if (isKnown(file)) return 0;
 		const isOdd = !file.isPart && !file.isPlayback && file.key !== "";
 		if (isOdd && inBrackets(file) !== areInBrackets) return Infinity;
-		const isUntitled = names.isSongFolder && file.from === file.to && parts.length * 2 >= music.length;
+		const isUntitled = names.isSongFolder && file.from === file.to && parts.length * 2 > music.length;
 		return Math.max(0, weighName(file) + (isUntitled ? 0 : weighLength(file)));
 	};
 	const isAmongSongFolders = names.isSongFolder && names.hasFolders && names.isAmongStems;
