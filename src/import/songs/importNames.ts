@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
-import { isTechnical, type Stem } from "./stem.ts";
+import { isTechnical, lengthOf, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
 
 /** What the names of an import tell together. */
@@ -42,12 +42,14 @@ function countUses(stems: readonly Stem[]): Map<string, number> {
 	const titles = new Map<string, Set<string>>();
 	const note = (label: string, title: string) =>
 		titles.set(label, (titles.get(label) ?? new Set()).add(title));
-	for (const { folder, name, start } of stems) {
-		const words = name.words.slice(start);
+	for (const stem of stems) {
+		const words = stem.name.words.slice(stem.start);
+		// "Tuba/Home" and "Drums/Home" are one song, which has one length.
+		const song = Math.round(lengthOf(stem)) || stem.folder.path;
 		for (const at of words.keys()) {
 			const [first, last] = [keyOf(words.slice(0, at)), keyOf(words.slice(at))];
-			note(last, `${folder.path}/${first}`);
-			note(first, `${folder.path}/${last}`);
+			note(last, `${song}/${first}`);
+			note(first, `${song}/${last}`);
 		}
 	}
 	return new Map([...titles].map(([label, found]) => [label, found.size]));

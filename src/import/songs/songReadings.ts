@@ -32,13 +32,8 @@ interface Folder extends ImportNames, ClickFacts {
 /** Finds the titles in the names of a folder's files, be they before or behind what the stems are called. */
 export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSongFolders: boolean): Song[] {
 	const readPart = (part: readonly Stem[], sharesNumber: boolean): Reading => {
-		const title = stems[0]?.folder.title?.words ?? [];
-		// "Lead Gtr Anna" and "Large Drum" hold songs.
-		const holdsSongs =
-			labelOfWords(title).isNamed && stems.every(({ name }) => labelOfWords(name.words).oddWords > 0);
-		const uses = holdsSongs ? new Map<string, number>() : names.uses;
 		const isAmongStems = names.isAmongStems && !sharesNumber;
-		const folder = { ...names, uses, isAmongStems, ...findClickFacts(part), sharesNumber };
+		const folder = { ...names, isAmongStems, ...findClickFacts(part), sharesNumber };
 		const couldBeSong = !holdsSongFolders;
 		const front = readNames(part, { ...folder, couldBeSong, isBehind: false });
 		const behind = readNames(part, { ...folder, couldBeSong: false, isBehind: true });

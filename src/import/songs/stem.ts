@@ -24,7 +24,7 @@ const SAME_LENGTH_SECONDS = 1;
  * Compressed files tell no length, but those of one length are equally large: one by 0.1 % larger is as far from them
  * as a song by a second longer.
  */
-function lengthOf({ seconds, bytes }: Stem): number {
+export function lengthOf({ seconds, bytes }: Stem): number {
 	return seconds || (bytes && 1000 * Math.log(bytes));
 }
 
