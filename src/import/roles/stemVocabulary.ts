@@ -15,16 +15,18 @@ interface Alias<Role> {
 export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
 	alias(
 		"click",
-		"taktgeber, einzählklick, einzählclick, claqueta, metrónomo, clic, klik, clique, metronoom",
+		`taktgeber, einzählklick, einzählclick, claqueta, metrónomo, clic, clics, klik, clique, claquetas, metronoom,
+		klopfgeist`,
 		"click",
 	),
 	alias("ltc", "ltc, smpte, mtc"),
 	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
 	alias("loop_guide", "loop guide"),
-	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guida"),
+	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guías, guida"),
 	alias(
 		"cue",
-		`talk back, annonce, inräkning, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
+		`talk back, annonce, annonces, regieansagen, sprachansagen, inräkning, nedräkning, indtælling, nedtelling,
+		aftel, conteos, md, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
 		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte, contagem, conteggio,
 		aftellen, souffleur, souffleuse, inspizient, einrufe, prompter, apuntador, suggeritore`,
 		"cue",
@@ -123,7 +125,7 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Misc", "master other, mix other, mixdown other"),
 	alias(
 		"Master",
-		`mix, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
+		`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
 		ref, rough, demo, endmix, rohmix, abmischung, vollplayback, 2 track, two track, 2 tr`,
 		"master",
 	),
