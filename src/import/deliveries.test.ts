@@ -502,6 +502,34 @@ test.each([
 		],
 	],
 	[
+		"songs of which half are called like stems",
+		"Guitar Man 190, Piano Man 197, Harmony 180, Home 231, Music 205, Sky 215",
+		["Guitar Man", "Harmony", "Home", "Music", "Piano Man", "Sky"].map((title) => `${title}: ${title}`),
+	],
+	[
+		"two parts of a song",
+		"Home Part 1 - Drums 48, Home Part 1 - Bass 48, Home Part 2 - Drums 36, Home Part 2 - Bass 36",
+		[
+			"Home Part 1: Home Part 1 - Bass, Home Part 1 - Drums",
+			"Home Part 2: Home Part 2 - Bass, Home Part 2 - Drums",
+		],
+	],
+	[
+		"trimmed stems with unusual names, and one that begins with a number",
+		`Home/Drums 229, Home/Massive 245, Home/Serum 138, Home/12 String 170,
+		Sky/Drums 238, Sky/Massive 254, Sky/Serum 147`,
+		["Home: Home/12 String, Home/Drums, Home/Massive, Home/Serum", "Sky: Sky/Drums, Sky/Massive, Sky/Serum"],
+	],
+	[
+		"stems that are numbered by instrument",
+		`Home/01 Kick 200, Home/01 Snare 200, Home/02 Bass DI 200, Home/02 Bass Amp 200,
+		Sky/01 Kick 180, Sky/01 Snare 180, Sky/02 Bass DI 180, Sky/02 Bass Amp 180`,
+		[
+			"Home: Home/01 Kick, Home/01 Snare, Home/02 Bass Amp, Home/02 Bass DI",
+			"Sky: Sky/01 Kick, Sky/01 Snare, Sky/02 Bass Amp, Sky/02 Bass DI",
+		],
+	],
+	[
 		"songs that end alike and begin like stems",
 		"Piano Man 200, Tambourine Man 180, Rocket Man 231, Home 187",
 		["Home: Home", "Piano Man: Piano Man", "Rocket Man: Rocket Man", "Tambourine Man: Tambourine Man"],

@@ -86,7 +86,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const [counted, ...othersCounted] = new Set(music.map(({ key }) => /^\d+(\D.*)/.exec(key)?.[1]));
 	const areCounted = counted !== undefined && othersCounted.length === 0 && music.length > 1;
 	const areInBrackets = files.filter(inBrackets).length * 2 > files.length;
-	const areMostlyParts = parts.length * 2 - (names.isBehind ? 2 : 0) >= music.length;
+	// "Guitar Man" and "Piano Man" are two songs.
+	const doubtful = names.isBehind ? 2 : Number(names.isSongFolder);
+	const areMostlyParts = parts.length > doubtful && parts.length * 2 - doubtful >= music.length;
 	const weighLength = compareLengths(music, parts, areMostlyParts);
 	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
 	const isOnly = ({ label }: Candidate) =>
@@ -112,8 +114,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 		if (isKnown(file)) return 0;
 		const isOdd = !file.isPart && !file.isPlayback && file.key !== "";
 		if (isOdd && inBrackets(file) !== areInBrackets) return Infinity;
-		const isUntitled = names.isSongFolder && file.from === file.to && parts.length * 2 > music.length;
-		return Math.max(0, weighName(file) + (isUntitled ? 0 : weighLength(file)));
+		const isStem =
+			names.isSongFolder && file.from === file.to && (areMostlyParts || (file.isUsual && parts.length > 0));
+		return Math.max(0, weighName(file) + (isStem ? 0 : weighLength(file)));
 	};
 	const isAmongSongFolders = names.isSongFolder && names.hasFolders && names.isAmongStems;
 	return {
