@@ -66,6 +66,17 @@ test.each([
 });
 
 test.each([
+	["half a bar of silence", { musicSeconds: 1.3 }, 0, []],
+	["two bars, beside whose beats the music lies", { musicSeconds: 4.1 }, 0.1, ["click_beside_music"]],
+])("%s is no count", (_, silence, offsetSeconds, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, ...silence };
+	const counted = { ...song, countInBars: 1, heardClick: { ...NO_HEARD_CLICK, offsetSeconds, opening } };
+	expect(codesOf(counted, [drums])).toEqual(codes);
+	// Nobody is told to switch on what does not fit.
+	expect(codesOf({ ...counted, clickOn: false }, [drums])).toEqual([]);
+});
+
+test.each([
 	["nothing", 0, ["not_counted_in"]],
 	["a spoken count", 1, []],
 ])("%s leads to a click that begins with the music, after two bars of silence", (_, countInBars, codes) => {

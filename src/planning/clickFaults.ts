@@ -47,6 +47,8 @@ const USUAL_END_BARS = 4;
 export const AUDIBLE_OFFSET_SECONDS = 0.03;
 /** Music that leaves out more of a bar begins with a pick-up to the next one. */
 export const LONGEST_REST_BARS = 0.4;
+/** Finished mixes begin with a second of silence, which is half a bar of a ballad. */
+const SHORTEST_COUNT_BARS = 0.7;
 /** Two bars, and a third one that ends with a pick-up. What is silent for longer may be what a band plays along with. */
 export const LONGEST_COUNT_BARS = 2.9;
 /** Few play before their own drums, and what was heard as four bars of three quarters may be two of six eighths. */
@@ -83,7 +85,7 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 /** Mostly, a bar or two in which nothing but a click is heard are a count. */
 export function lastsLikeCount(seconds: number, song: SongInBars, longestBars = LONGEST_COUNT_BARS): boolean {
 	const bars = barsIn(seconds, song);
-	return bars > LONGEST_REST_BARS && bars < longestBars;
+	return bars > SHORTEST_COUNT_BARS && bars < longestBars;
 }
 
 function barsIn(seconds: number, { bpm, meter }: SongInBars): number {
@@ -94,6 +96,8 @@ function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): M
 	const { title, clickOn, countInBars, heardClick } = song;
 	const { clickSeconds, firstBarSeconds, musicSeconds } = heardClick.opening;
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
+	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
+	if (!sounds("click") && findFaultsOfMadeClick(song).length > 0) return [];
 	// The band's own may begin with the music.
 	if (clickOn || (sounds("click") && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
 		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
@@ -162,9 +166,7 @@ function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 	if (missedMeter) return [tell("click_in_other_meter", { song: title, heard: missedMeter })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	if (file) return [tell("click_of_other_music", { song: title, file, bpm })];
-	// The band's click may count only every second beat.
-	const isOnBeats = isMultiple(offsetSeconds ?? 0, 60 / bpm);
-	if (!isOnBeats) return [tell("click_beside_music", { song: title })];
+	if (!isOnBeats(offsetSeconds, song)) return [tell("click_beside_music", { song: title })];
 	const isUnsure = offsetSeconds === null && beginsBetweenBeats(opening, song);
 	return isUnsure ? [tell("click_may_lie_between", { song: title })] : [];
 }
@@ -173,6 +175,11 @@ function findFaultsOfMadeClick(song: SongWithClick): Message[] {
 function beginsBetweenBeats({ musicSeconds }: SongOpening, song: SongInBars): boolean {
 	const beats = (musicSeconds * song.bpm) / 60;
 	return barsIn(musicSeconds, song) <= LONGEST_REST_BARS && Math.abs((beats % 1) - 0.5) < 0.15;
+}
+
+/** The band's click may count only every second beat. */
+export function isOnBeats(offsetSeconds: number | null | undefined, { bpm }: SongInBars): boolean {
+	return isMultiple(offsetSeconds ?? 0, 60 / bpm);
 }
 
 /** As far as a band hears it. */

@@ -228,7 +228,7 @@ test("six eighths that were heard as fours stay right in every analysis", () => 
 
 test.each([
 	["0.3 bars of silence", "Drums", 0.3, false],
-	["a pick-up", "Drums", 0.5, true],
+	["half a bar", "Drums", 0.6, false],
 	["one bar", "Drums", 1, true],
 	["two bars", "Drums", 2, true],
 	["two bars and a pick-up", "Drums", 2.75, true],
@@ -238,6 +238,8 @@ test.each([
 	const firstSoundSeconds = (bars * 4 * 60) / 120;
 	const heard = { tempoBpm: 120, tempoConfidence: 0.9, firstSoundSeconds };
 	expect(analyse([[role, heard]]).filesCountIn).toBe(countsIn);
+	// Nobody counts beside the beats.
+	expect(analyse([[role, { ...heard, beatOffsetSeconds: 0.1 }]]).filesCountIn).toBe(false);
 	// Who has rehearsed with a count keeps it.
 	expect(analyse([[role, heard]], { filesCountIn: false }).filesCountIn).toBe(false);
 });

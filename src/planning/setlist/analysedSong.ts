@@ -11,7 +11,7 @@ import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
-import { lastsLikeCount } from "../clickFaults.ts";
+import { isOnBeats, lastsLikeCount } from "../clickFaults.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { tellsBeats } from "./changingClick.ts";
 import { type HeardTempo, heardTempoInShow, ODD_METERS } from "./heardTempo.ts";
@@ -170,13 +170,15 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
 
 /**
  * Stems that are sold begin with a bar or two for their click and guide. Without drums, these may be bars that a band
- * plays with its drummer.
+ * plays with its drummer. Nobody counts beside the beats of the music.
  */
 function beginsWithCount(song: SetlistSong): boolean {
 	const hasDrums = musicStems(song.stems).some((stem) => roleInShow(stem, song) === "drums");
 	const { firstBarSeconds, musicSeconds } = findOpening(song);
 	const grid = { bpm: sectionGrid(song).bpm, meter: song.timeSignature };
-	return hasDrums && lastsLikeCount(musicSeconds - firstBarSeconds, grid);
+	const isCounted =
+		song.stems.some(({ role }) => role === "Click") || isOnBeats(song.clickOffsetSeconds, grid);
+	return hasDrums && isCounted && lastsLikeCount(musicSeconds - firstBarSeconds, grid);
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {
