@@ -159,13 +159,18 @@ function warnOfIncompleteStems({ stemDeepAnalysis, songDeepAnalysis }: PlannedSh
 
 function warnOfTempos({ songDeepAnalysis }: PlannedShow): Message[] {
 	return songDeepAnalysis.songs
-		.filter(({ bpmSource }) => bpmSource === "fallback_default_120")
+		.filter(isTempoUnknown)
 		.map(({ title: song }) => tell("tempo_unknown", { song }));
+}
+
+function isTempoUnknown({ bpmSource }: PlannedShow["songDeepAnalysis"]["songs"][number]): boolean {
+	return bpmSource === "fallback_default_120";
 }
 
 function warnOfClicks({ songDeepAnalysis, stemDeepAnalysis }: PlannedShow): Message[] {
 	const stemsOfSongs = groupBy(stemDeepAnalysis.stems, ({ songId }) => songId);
 	return songDeepAnalysis.songs.flatMap((song) => {
+		if (isTempoUnknown(song)) return [];
 		const stems = (stemsOfSongs.get(song.songId) ?? []).map((stem) => {
 			const { lastAudioMs } = stem.silence;
 			return { ...stem, endSeconds: lastAudioMs === null ? (stem.durationSeconds ?? 0) : lastAudioMs / 1000 };

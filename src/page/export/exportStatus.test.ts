@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { DEFAULT_SETTINGS } from "../../core/appSettings.ts";
+import { createStemMeasurement } from "../../core/project/songModel.ts";
 import { noteGapSet } from "../../planning/setlist/setByHand.ts";
 import {
 	createProjectSettings,
@@ -118,6 +119,12 @@ test("a format that cannot be read is named before anybody enters tempo and leng
 		"Song “Neon Harbour”: “Mix.m4a” is missing from the set, because its format cannot be read. Export it again as WAV.",
 		"“Neon Harbour” — set BPM & Duration",
 	]);
+});
+
+test("of a song without a tempo, nobody knows how its click will fit", () => {
+	const audioAnalysis = createStemMeasurement({ firstSoundSeconds: 2 });
+	const stems = [{ id: "video", fileName: "Intro.wav", path: "/Intro.wav", role: "Full Mix", audioAnalysis }];
+	expect(textsFor({ ...song, bpm: null, stems })).toEqual(["“Neon Harbour” — set BPM"]);
 });
 
 test("songs whose stems have changed since the analysis are named", () => {

@@ -23,12 +23,13 @@ export function heardClickOf(song: SetlistSong): HeardClick {
 	};
 }
 
-/** What will be wrong with a song's click in an export. */
+/** What will be wrong with a song's click in an export, once its tempo is known. */
 export function findClickFaultsOfSong(
 	song: SetlistSong,
 	{ enabled: clickOn, countIn }: ClickOptions,
 ): Message[] {
 	const { name: title, timeSignature: meter, stems } = song;
+	if (!song.bpm) return [];
 	const silent = silentStems(song);
 	const countInBars = Number(countIn);
 	const hasSectionCues = Object.values(song.sectionCues ?? {}).some(Boolean);
