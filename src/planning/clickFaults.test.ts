@@ -106,13 +106,16 @@ test("a click beside the music is named, and so is one that counts for other mus
 });
 
 test.each([
-	["half a beat after its files", 0.26, null, ["click_may_lie_between"]],
-	["there, but its beats are known", 0.26, 0, []],
-	["with a beat", 0.5, null, []],
-	["with a pick-up", 1.75, null, []],
-])("the place of the beats is not sure in music that begins %s", (_, musicSeconds, offsetSeconds, codes) => {
-	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds };
-	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, offsetSeconds, opening } }, [drums])).toEqual(
+	["half a beat after its files", [0.26], null, ["click_may_lie_between"]],
+	["there, but its beats are known", [0.26], 0, []],
+	["with a beat", [0.5], null, []],
+	["with a pick-up", [1.75], null, []],
+	["with a guitar on the offbeats", [0.25, 8, 8], null, []],
+	["half a beat late, but for a singer", [1.25, 1.25, 8], null, ["click_may_lie_between"]],
+])("the place of the beats is not sure in music that begins %s", (_, starts, offsetSeconds, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds: Math.min(...starts) };
+	const stems = starts.map((firstSoundSeconds) => ({ ...drums, audioAnalysis: { firstSoundSeconds } }));
+	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, offsetSeconds, opening } }, stems)).toEqual(
 		codes,
 	);
 });

@@ -2,7 +2,7 @@ import type { StemRole } from "../analysis/stems/stemRoles.ts";
 import { isReferenceRole } from "../analysis/stems/stemTempoOrder.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
-import type { EvenRun, HeardClick, SongOpening, StemMeasurement } from "../core/project/songModel.ts";
+import type { EvenRun, HeardClick, StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
 import { meterPulseGrid } from "./pulseGrid.ts";
@@ -34,7 +34,10 @@ interface StemOfSong {
 	durationSeconds: number | null;
 	/** What the engine measured in it, if anything. */
 	audioAnalysis?: Partial<
-		Pick<StemMeasurement, "clickOnOneSide" | "clickFits" | "clickLiesBeside" | "clickBeats">
+		Pick<
+			StemMeasurement,
+			"firstSoundSeconds" | "clickOnOneSide" | "clickFits" | "clickLiesBeside" | "clickBeats"
+		>
 	>;
 }
 
@@ -97,7 +100,7 @@ function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): M
 	const { clickSeconds, firstBarSeconds, musicSeconds } = heardClick.opening;
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
 	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
-	if (!sounds("click") && findFaultsOfMadeClick(song).length > 0) return [];
+	if (!sounds("click") && findFaultsOfMadeClick(song, stems).length > 0) return [];
 	// The band's own may begin with the music.
 	if (clickOn || (sounds("click") && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
 		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
@@ -120,7 +123,8 @@ function findClickOfBandFaults(song: SongWithClick, stems: readonly StemOfSong[]
 	const { title, clickOn, heardClick } = song;
 	const sounding = stems.filter(({ muted }) => !muted);
 	const ownClick = sounding.find(({ role }) => role === "click");
-	if (!ownClick && clickOn) return [...findFaultsOfMadeClick(song), ...findClickAfterMusic(song, stems)];
+	if (!ownClick && clickOn)
+		return [...findFaultsOfMadeClick(song, stems), ...findClickAfterMusic(song, stems)];
 	const { strayFile } = heardClick;
 	if (!ownClick) return strayFile ? [tell("no_click_fits", { song: title, file: strayFile })] : [];
 	const { fileName: file, endSeconds, audioAnalysis } = ownClick;
@@ -159,22 +163,30 @@ function findOtherFirstTempo(song: SongWithClick, firstBeats?: EvenRun): number 
 	return Math.abs(heard / bpm - 1) > SAME_TEMPO ? roundTo(1, heard) : null;
 }
 
-function findFaultsOfMadeClick(song: SongWithClick): Message[] {
+function findFaultsOfMadeClick(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
 	const { title, bpm } = song;
-	const { isLost, missedMeter, missedBpm: heard, strayFile: file, offsetSeconds, opening } = song.heardClick;
+	const { isLost, missedMeter, missedBpm: heard, strayFile: file, offsetSeconds } = song.heardClick;
 	if (isLost) return [tell("click_loses_music", { song: title })];
 	if (missedMeter) return [tell("click_in_other_meter", { song: title, heard: missedMeter })];
 	if (heard) return [tell("click_at_other_tempo", { song: title, bpm, heard })];
 	if (file) return [tell("click_of_other_music", { song: title, file, bpm })];
 	if (!isOnBeats(offsetSeconds, song)) return [tell("click_beside_music", { song: title })];
-	const isUnsure = offsetSeconds === null && beginsBetweenBeats(opening, song);
+	const isUnsure = offsetSeconds === null && beginsBetweenBeats(song, stems);
 	return isUnsure ? [tell("click_may_lie_between", { song: title })] : [];
 }
 
-/** Without a click, the place of the beats is only known to half of one. The first sound is a hint, unless it is a pick-up. */
-function beginsBetweenBeats({ musicSeconds }: SongOpening, song: SongInBars): boolean {
-	const beats = (musicSeconds * song.bpm) / 60;
-	return barsIn(musicSeconds, song) <= LONGEST_REST_BARS && Math.abs((beats % 1) - 0.5) < 0.15;
+/**
+ * Without a click, the place of the beats is only known to half of one. Where most stems begin is a hint: a single one
+ * may have a pick-up, or play off the beat as in reggae.
+ */
+function beginsBetweenBeats(song: SongWithClick, stems: readonly StemOfSong[]): boolean {
+	const music = soundingMusic(stems);
+	const between = music.filter(({ audioAnalysis }) => {
+		const beats = ((audioAnalysis?.firstSoundSeconds ?? 0) * song.bpm) / 60;
+		return Math.abs((beats % 1) - 0.5) < 0.15;
+	});
+	const isSoon = barsIn(song.heardClick.opening.musicSeconds, song) < SHORTEST_COUNT_BARS;
+	return isSoon && between.length > music.length / 2;
 }
 
 /** The band's click may count only every second beat. */
@@ -200,8 +212,11 @@ function findClickAfterMusic(song: SongWithClick, stems: readonly StemOfSong[]):
 }
 
 function endOfMusic(stems: readonly StemOfSong[]): number {
-	const sounding = stems.filter(({ role, muted }) => !muted && !isReferenceRole(role));
-	return Math.max(...sounding.map(({ endSeconds }) => endSeconds));
+	return Math.max(...soundingMusic(stems).map(({ endSeconds }) => endSeconds));
+}
+
+function soundingMusic(stems: readonly StemOfSong[]): StemOfSong[] {
+	return stems.filter(({ role, muted }) => !muted && !isReferenceRole(role));
 }
 
 function endsEarly(endSeconds: number, lastSeconds: number, song: SongInBars): boolean {
