@@ -43,6 +43,7 @@ test.each<[string, { click: number; accent?: number; music: number }, number, nu
 test.each([
 	["has no accents and the music begins within its bar", [], 2.5, true],
 	["has none and the music begins with a bar", [], 4, false],
+	["has none and the music begins with a pick-up", [], 3.5, false],
 	["tells its bars", [[0, 60, 30] as const], 2.5, false],
 ])("the first bar is a guess if the click %s: %s", (_, clickAccents, music, isGuess) => {
 	const click = { clickBeats: [[0, 60, 120] as const], clickAccents: [...clickAccents] };

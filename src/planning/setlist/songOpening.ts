@@ -44,9 +44,10 @@ export function findOpening(song: SetlistSong): SongOpening {
 	};
 }
 
-/** Whether a count of so many bars ends before the last one is full. */
+/** Whether a count of so many bars ends before the last one is full, and not for a pick-up. */
 function endsInBar(bars: number): boolean {
-	return bars < LONGEST_COUNT_BARS && Math.abs(bars - Math.round(bars)) > EARLY_OR_LATE_BARS;
+	const lastBar = bars - Math.floor(bars);
+	return bars < LONGEST_COUNT_BARS && lastBar > EARLY_OR_LATE_BARS && lastBar < 1 - LONGEST_REST_BARS;
 }
 
 /** One that the set's click replaces still tells its beats: one that is muted, or not among the stems. */
