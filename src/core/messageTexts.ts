@@ -226,8 +226,8 @@ export const MESSAGE_TEXTS = {
 		en: "The set is a plain copy of its template, as the export asked for.",
 	},
 	tempo_unknown: {
-		de: "Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen.",
-		en: "The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
+		de: "Das Tempo ist nicht bekannt, Click und Takte laufen mit 120 BPM. Im Song das Tempo eintragen. Hat er keines, genügt ein beliebiger Wert, bei ausgeschaltetem „Click-Track generieren“.",
+		en: "The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song. If it has none, any value will do, with “Generate click track” switched off.",
 	},
 	click_ends_early: {
 		de: "Der Click „{file}“ endet bei {time}, danach hört die Band keinen mehr. Ihn stummschalten: Dann spielt der generierte Click.",
@@ -274,8 +274,8 @@ export const MESSAGE_TEXTS = {
 		en: "Count-in, cues and sections run at {bpm} BPM, but the music at {heard} BPM, counted in quarters. Enter {heard} BPM.",
 	},
 	click_beside_music: {
-		de: "Der generierte Click läuft versetzt zur Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, oder einen passenden Click als Stem hinzufügen, der dann an seiner Stelle spielt.",
-		en: "The generated click is out of time with the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, or add a click that fits them as a stem, which then plays in its place.",
+		de: "Der generierte Click läuft versetzt zur Musik, weil die Stems nicht auf einem Schlag beginnen. Sie ab einem Taktstrich schneiden oder neu exportieren, einen passenden Click als Stem hinzufügen, der dann an seiner Stelle spielt, oder „Click-Track generieren“ ausschalten.",
+		en: "The generated click is out of time with the music, because the stems do not begin on a beat. Cut them or export them again from a bar line, add a click that fits them as a stem, which then plays in its place, or switch off “Generate click track”.",
 	},
 	click_may_lie_between: {
 		de: "Der generierte Click läuft vielleicht um einen halben Schlag versetzt, denn die Musik beginnt zwischen zweien seiner Schläge. Reinhören und, falls es so ist, die Stems ab einem Taktstrich schneiden oder neu exportieren.",

@@ -57,7 +57,7 @@ test("the project is saved before it is built, and what its set lacks is listed 
 		result: { projectPath: "/Shows/Tour", alsPath: "/Shows/Tour/Tour.als" },
 		missingStems: 1,
 		notes: [
-			"Song “Opener”: The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song.",
+			"Song “Opener”: The tempo is not known; click and bars run at 120 BPM. Enter the tempo in the song. If it has none, any value will do, with “Generate click track” switched off.",
 			"Song “Opener”: Source file is missing: Kick.wav",
 		],
 	});

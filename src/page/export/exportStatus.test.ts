@@ -121,10 +121,13 @@ test("a format that cannot be read is named before anybody enters tempo and leng
 	]);
 });
 
-test("of a song without a tempo, nobody knows how its click will fit", () => {
+test("nothing is told of the click of a song in which no tempo is heard, but that it may have any", () => {
 	const audioAnalysis = createStemMeasurement({ firstSoundSeconds: 2 });
 	const stems = [{ id: "video", fileName: "Intro.wav", path: "/Intro.wav", role: "Full Mix", audioAnalysis }];
-	expect(textsFor({ ...song, bpm: null, stems })).toEqual(["“Neon Harbour” — set BPM"]);
+	expect(textsFor({ ...song, bpm: null, analysisSource: "audio", stems })).toEqual([
+		"“Neon Harbour” — set BPM",
+		expect.stringContaining("any BPM will do"),
+	]);
 });
 
 test("songs whose stems have changed since the analysis are named", () => {

@@ -61,11 +61,14 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	if (incomplete.length > 0) {
 		// Who enters the tempo of a file that cannot be read has done it for nothing.
 		const faults = incomplete.flatMap((song) => song.faults);
+		// A video or thunder
+		const isWithoutTempo = incomplete.some(({ song }) => !song.bpm && song.analysisSource === "audio");
 		return impossible(
 			...wordNotes(faults, getLang()),
 			...incomplete.map(({ song }) =>
 				t("status.songMissing", { name: song.name, missing: missingValues(song).join(" & ") }),
 			),
+			...(isWithoutTempo ? [t("status.anyBpm")] : []),
 		);
 	}
 	const isDayFull = routingConfig?.ltcConfig.enabled !== false && !hasRoomForTimecode(songs.length);
