@@ -56,7 +56,7 @@ export function describeSilentFiles(
 	const replaced = ofSongs.filter((stem) => !guides.includes(stem));
 	const copies = stems.filter((stem) => !leftOut.includes(stem) && !buildable.includes(stem));
 	const old = songs.flatMap((song) => song.stems.filter(({ muted }) => muted));
-	const silent = [
+	const missed = [
 		...broken.map(({ zipPath, reason }) => ({
 			files: [zipPath],
 			reason: t("import.broken", { name: fileNameOf(zipPath), reason }),
@@ -71,25 +71,27 @@ export function describeSilentFiles(
 				names: nameSome(alone.map(({ originalFileName }) => originalFileName)),
 			}),
 		},
-		{
-			files: replaced.map(({ filePath }) => filePath),
-			reason: t("import.leftOut", { kinds: kindsOf(replaced) }),
-		},
 		{ files: guides.map(({ filePath }) => filePath), reason: t("import.guides") },
-		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
 		{
 			files: old.map(({ path }) => path),
 			reason: t("import.old", { names: nameSome(old.map(({ fileName }) => fileName)) }),
 		},
-		{ files: songs.flatMap(coveredMixes).map(({ path }) => path), reason: t("import.muted") },
 	].filter(({ files }) => files.length > 0);
 	const clicking = buildable.filter(({ holdsClick }) => holdsClick).map(({ filePath }) => filePath);
-	const reasons = [
-		...silent,
-		...(clicking.length > 0 ? [{ files: clicking, reason: t("import.clicking") }] : []),
+	const unneeded = [
+		{
+			files: replaced.map(({ filePath }) => filePath),
+			reason: t("import.leftOut", { kinds: kindsOf(replaced) }),
+		},
+		{ files: copies.map(({ filePath }) => filePath), reason: t("import.copies") },
+		{ files: songs.flatMap(coveredMixes).map(({ path }) => path), reason: t("import.muted") },
 	];
+	const reasons = [...missed, { files: clicking, reason: t("import.clicking") }, ...unneeded].filter(
+		({ files }) => files.length > 0,
+	);
+	const heard = clicking.length > 0 ? "import.clicking.title" : "import.unneeded";
 	return {
-		title: t(silent.length > 0 ? "import.silent" : "import.clicking.title"),
+		title: t(missed.length > 0 ? "import.silent" : heard),
 		message: reasons.map(({ reason }) => reason).join(" "),
 		files: reasons.flatMap(({ files }) => files),
 	};

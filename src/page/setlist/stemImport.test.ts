@@ -34,10 +34,18 @@ test("a notice names what does not play; a song without a title has a name in th
 		[
 			"info",
 			"Not everything plays",
-			"Left out as click without a song: Klick.wav. If one of them is a song itself, move its file to another folder under another name, and drop it on the setlist. Left out, since the set gets its own: click, timecode. Spoken cues are left out: the set speaks those that you choose in a song's “Click & Cue” tab. To hear the files instead, add them in its “Stems” tab.",
-			{ detail: "/Tour/Klick.wav\n/Home/CLK.wav\n/Home/Time Code.wav\n/Home/Guide.wav" },
+			"Left out as click without a song: Klick.wav. If one of them is a song itself, move its file to another folder under another name, and drop it on the setlist. Spoken cues are left out: the set speaks those that you choose in a song's “Click & Cue” tab. To hear the files instead, add them in its “Stems” tab. Left out, since the set gets its own: click, timecode.",
+			{ detail: "/Tour/Klick.wav\n/Home/Guide.wav\n/Home/CLK.wav\n/Home/Time Code.wav" },
 		],
 	]);
+});
+
+test("a click that the set replaces alarms nobody", async () => {
+	await drop("/Home/Kick.wav", "/Home/Click.wav");
+	const message = "Left out, since the set gets its own: click.";
+	expect(showNotice).toHaveBeenCalledWith("info", "Not every file is needed", message, {
+		detail: "/Home/Click.wav",
+	});
 });
 
 test("an older version of a stem is muted, and the notice names it", async () => {

@@ -59,6 +59,7 @@ export const MORE_TEXTS = {
 			"If there should be some, macOS may be keeping it back: see System Settings → Privacy & Security → Files & Folders.",
 		"import.noTitle": "Unknown Song",
 		"import.silent": "Not everything plays",
+		"import.unneeded": "Not every file is needed",
 		"import.broken": "“{name}” could not be unpacked. {reason}",
 		"import.notUnpacked": "Files of the archive that could not be unpacked: {n}.",
 		"import.packed":
@@ -228,6 +229,7 @@ export const MORE_TEXTS = {
 			"Wenn doch welche da ist, hält macOS sie vielleicht zurück: siehe Systemeinstellungen → Datenschutz & Sicherheit → Dateien & Ordner.",
 		"import.noTitle": "Unbekannter Song",
 		"import.silent": "Nicht alles spielt",
+		"import.unneeded": "Nicht jede Datei wird gebraucht",
 		"import.broken": "„{name}“ ließ sich nicht entpacken. {reason}",
 		"import.notUnpacked": "Dateien des Archivs, die sich nicht entpacken ließen: {n}.",
 		"import.packed":
