@@ -195,6 +195,10 @@ export const MESSAGE_TEXTS = {
 		de: "„{file}“ ist abgeschnitten und verstummt zu früh. Neu exportieren oder kopieren.",
 		en: "“{file}” is cut off and falls silent too early. Export or copy it again.",
 	},
+	stem_at_other_tempo: {
+		de: "„{file}“ läuft mit {heard} BPM, der Song mit {bpm} BPM. Vielleicht ist die Datei von einem älteren Mix oder aus einem anderen Song. Sie neu exportieren oder entfernen.",
+		en: "“{file}” plays at {heard} BPM, but the song at {bpm} BPM. The file may be of an older mix or another song. Export it again, or remove it.",
+	},
 	stem_front_pair: {
 		de: "„{file}“ hat mehr als zwei Kanäle, und das Set spielt nur die ersten beiden. Sollen alle klingen, in Stereo neu exportieren.",
 		en: "“{file}” has more than two channels, and the set plays only the first two. To hear them all, export it again in stereo.",

@@ -160,6 +160,22 @@ test.each([
 	expect(codesOf(song, [{ ...drums, role: "bass", endSeconds: 40 }, full])).toEqual(codes);
 });
 
+test.each([
+	["at the tempo before the last", [120, 124], ["stem_at_other_tempo"]],
+	["in triplets", [120, 180.1], []],
+	["with all others, in a song that has the wrong tempo", [124, 124], []],
+])("a stem drifts away that plays %s", (_, tempos, codes) => {
+	const stems = tempos.map((tempoBpm) => ({ ...drums, audioAnalysis: { tempoBpm, tempoConfidence: 0.9 } }));
+	expect(codesOf(song, stems)).toEqual(codes);
+	const unsure = stems.map((stem) => ({
+		...stem,
+		audioAnalysis: { ...stem.audioAnalysis, tempoConfidence: 0.8 },
+	}));
+	expect(codesOf(song, unsure)).toEqual([]);
+	const medley = { ...song, clickOn: false, heardClick: { ...NO_HEARD_CLICK, isLost: true } };
+	expect(codesOf(medley, stems)).toEqual([]);
+});
+
 test("a playback with the click on one side is named, unless it is muted", () => {
 	const playback = { ...drums, fileName: "Home.mp3", audioAnalysis: { clickOnOneSide: true } };
 	expect(findClickFaults(song, [playback])).toEqual([

@@ -6,6 +6,7 @@ import type { EvenRun, HeardClick, StemMeasurement } from "../core/project/songM
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
 import { meterPulseGrid } from "./pulseGrid.ts";
+import { findStemsAtOtherTempo } from "./stemsAtOtherTempo.ts";
 
 interface SongInBars {
 	bpm: number;
@@ -36,7 +37,13 @@ interface StemOfSong {
 	audioAnalysis?: Partial<
 		Pick<
 			StemMeasurement,
-			"firstSoundSeconds" | "clickOnOneSide" | "clickFits" | "clickLiesBeside" | "clickBeats"
+			| "tempoBpm"
+			| "tempoConfidence"
+			| "firstSoundSeconds"
+			| "clickOnOneSide"
+			| "clickFits"
+			| "clickLiesBeside"
+			| "clickBeats"
 		>
 	>;
 }
@@ -50,7 +57,7 @@ const USUAL_END_BARS = 4;
 export const AUDIBLE_OFFSET_SECONDS = 0.03;
 /** Music that leaves out more of a bar begins with a pick-up to the next one. */
 export const LONGEST_REST_BARS = 0.4;
-/** Finished mixes begin with a second of silence, which is half a bar of a ballad. */
+/** Finished mixes may begin with a second or more of silence, and that is half a bar. */
 const SHORTEST_COUNT_BARS = 0.7;
 /** Two bars, and a third one that ends with a pick-up. What is silent for longer may be what a band plays along with. */
 export const LONGEST_COUNT_BARS = 2.9;
@@ -58,13 +65,15 @@ export const LONGEST_COUNT_BARS = 2.9;
 const LONGEST_COUNT_TO_DRUMS_BARS = 4.9;
 
 /**
- * Where the click leaves the band alone or plays beside the music, where others hear one, too, and where the band
- * does not hear the cues that were chosen for it, or hears them late.
+ * Where the click leaves the band alone or plays beside the music or one of its stems, where others hear one, too, and
+ * where the band does not hear the cues that were chosen for it, or hears them late.
  */
 export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
 	return [
 		...findClickForAll(song, stems),
 		...findClickOfBandFaults(song, stems),
+		// In a medley, a stem may play in one part only.
+		...(song.heardClick.isLost ? [] : findStemsAtOtherTempo(song, soundingMusic(stems))),
 		...findFaultsOfCount(song, stems),
 		...(song.heardClick.opening.isGuess ? [tell("first_bar_guessed", { song: song.title })] : []),
 		...findFaultsOfCues(song, stems),
