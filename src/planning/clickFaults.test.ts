@@ -176,6 +176,16 @@ test.each([
 	expect(codesOf(medley, stems)).toEqual([]);
 });
 
+test.each([
+	["in mid-sound", 45, 45, ["stem_truncated"]],
+	["with a bar, as a loop does", 44, 44, []],
+	["in silence", 44.8, 45, []],
+	["with the last bars", 55, 55, []],
+])("a stem is cut off whose file ends %s", (_, lastSoundSeconds, durationSeconds, codes) => {
+	const bass = { ...drums, audioAnalysis: { lastSoundSeconds, durationSeconds } };
+	expect(codesOf(song, [drums, bass])).toEqual(codes);
+});
+
 test("a playback with the click on one side is named, unless it is muted", () => {
 	const playback = { ...drums, fileName: "Home.mp3", audioAnalysis: { clickOnOneSide: true } };
 	expect(findClickFaults(song, [playback])).toEqual([

@@ -34,18 +34,7 @@ interface StemOfSong {
 	/** With the silence at its end. */
 	durationSeconds: number | null;
 	/** What the engine measured in it, if anything. */
-	audioAnalysis?: Partial<
-		Pick<
-			StemMeasurement,
-			| "tempoBpm"
-			| "tempoConfidence"
-			| "firstSoundSeconds"
-			| "clickOnOneSide"
-			| "clickFits"
-			| "clickLiesBeside"
-			| "clickBeats"
-		>
-	>;
+	audioAnalysis?: Partial<StemMeasurement>;
 }
 
 /** A bar or two, less the last beat. What is struck by hand keeps no tempo for so long. */
@@ -72,6 +61,7 @@ export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[
 	return [
 		...findClickForAll(song, stems),
 		...findClickOfBandFaults(song, stems),
+		...findStemsCutOff(song, stems),
 		// In a medley, a stem may play in one part only.
 		...(song.heardClick.isLost ? [] : findStemsAtOtherTempo(song, soundingMusic(stems))),
 		...findFaultsOfCount(song, stems),
@@ -218,6 +208,20 @@ function findClickAfterMusic(song: SongWithClick, stems: readonly StemOfSong[]):
 		({ role, muted, durationSeconds }) => role === "master" && muted && isInSong(durationSeconds ?? 0),
 	);
 	return mix ? [tell("click_outlasts_music", { song: song.title, file: mix.fileName })] : [];
+}
+
+/** Music fades or ends with a bar, and so do loops. */
+function findStemsCutOff(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
+	const musicEnd = endOfMusic(stems);
+	const isCutOff = ({ audioAnalysis }: StemOfSong) => {
+		const { lastSoundSeconds, durationSeconds } = audioAnalysis ?? {};
+		if (!lastSoundSeconds || !durationSeconds || !endsEarly(durationSeconds, musicEnd, song)) return false;
+		const endsInSound = durationSeconds - lastSoundSeconds < AUDIBLE_OFFSET_SECONDS;
+		return endsInSound && !isMultiple(durationSeconds, (meterBeatsForSong(song) * 60) / song.bpm);
+	};
+	return soundingMusic(stems)
+		.filter(isCutOff)
+		.map(({ fileName: file }) => tell("stem_truncated", { song: song.title, file }));
 }
 
 function endOfMusic(stems: readonly StemOfSong[]): number {
