@@ -23,13 +23,15 @@ function readStems(files: string, isAdded: boolean) {
 	});
 }
 
-const SONG = "Show/Home: Drums 200, Bass 200, Keys 200, Vox 200";
+const SONG = "Show/02 Home: Drums 200, Bass 200, Keys 200, Vox 200";
 const ALL = "Drums, Bass, Keys, Vox";
 
 test.each([
 	["a mix from another folder", "New/Home: Drums 200, Bass 200, Keys 200, Vox 200", ALL, ""],
+	["one from a folder of the tour", "Show/New/Home: Drums 200, Bass 200, Keys 200, Vox 200", ALL, ""],
+	["one beside the songs", "Show/Lisa: Drums 200, Bass 200, Keys 200, Vox 200", ALL, ""],
 	["one with another chorus", "New/Home: Drums 230, Bass 230, Keys 230, Vox 230", ALL, ""],
-	["one beside the first", "Show/Home: Drums V2 188, Bass V2 188, Keys V2 188, Vox V2 188", ALL, ""],
+	["one beside the first", "Show/02 Home: Drums V2 188, Bass V2 188, Keys V2 188, Vox V2 188", ALL, ""],
 	["one as a browser saves it", "New/Home: Drums (1) 200, Bass (1) 200, Keys (1) 200, Vox (1) 200", ALL, ""],
 	[
 		"one named after its tempo",
@@ -45,10 +47,10 @@ test.each([
 	],
 	["a faster one that lacks a stem", "New/Home: Drums 180, Bass 180, Keys 180", "Drums, Bass, Keys", "Vox"],
 	["one under other names", "New/Home: Schlagzeug 200, Bass DI 200, Piano 200, Gesang 200", "", ALL],
-	["a new version of a stem", "Show/Home: Drums v2 200", "Drums", ""],
+	["a new version of a stem", "Show/02 Home: Drums v2 200", "Drums", ""],
 	[
 		"new ones after others",
-		"Show/Home: Drums FINAL neu 200, Bass FINAL 2 200, Keys - Kopie 200",
+		"Show/02 Home: Drums FINAL neu 200, Bass FINAL 2 200, Keys - Kopie 200",
 		"Drums, Bass, Keys",
 		"",
 	],
@@ -60,13 +62,20 @@ test.each([
 		ALL,
 	],
 	["all of it in one file", "New/Home: Playback 200", "", ALL],
-	["more of the same", "Show/Home/Doubles: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
-	["a second verse", "Show/Home/Verse 2: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
-	["what may be one", "Show/Home: Vox V2 200", "", "Vox"],
-	["what it lacked", "Show/Home: Drums 2 200, Percussion 200, Gtr 200, Choir 200", "", ""],
+	["more of the same", "Show/02 Home/Doubles: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
+	["a second verse", "Show/02 Home/Verse 2: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
+	[
+		"a verse beside the first",
+		"Show/Home/Verse 2: Drums 200, Bass 200",
+		"",
+		"Drums, Bass",
+		"Show/Home/Verse 1: Drums 200, Bass 200",
+	],
+	["what may be one", "Show/02 Home: Vox V2 200", "", "Vox"],
+	["what it lacked", "Show/02 Home: Drums 2 200, Percussion 200, Gtr 200, Choir 200", "", ""],
 	["more of it", "New/Home: Shaker 200, Strings 200, Bass DI 200", "", ""],
-])("to a song was added %s: %s", (_, added, replaced, doubtful) => {
-	const stems = [...readStems(SONG, false), ...readStems(added, true)];
+])("to a song was added %s: %s", (_, added, replaced, doubtful, song = SONG) => {
+	const stems = [...readStems(song, false), ...readStems(added, true)];
 	const old = findOldVersions(stems);
 	const doubled = new Set(findDoubledVersions(stems, old).map(({ older }) => older));
 	const namesOf = (some: Set<{ name: string }>) => [...some].map(({ name }) => name).join(", ");

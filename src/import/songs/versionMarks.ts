@@ -46,7 +46,7 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 		const name = words.map(({ key }) => key).join(" ");
 		const folder = folders[index] ?? { path: folderOf(stem.path), title: null, sortedBy: "" };
 		// Nobody's songs are all that lies in "Downloads".
-		const home = around[index]?.title ? around[index].path : folder.path;
+		const home = around[index]?.title && isPartOfSong(folder) ? around[index].path : folder.path;
 		return { stem, part, name, folder, home, addedFrom: stem.isAdded ? folder.path : null };
 	});
 	return named.flatMap((later, index) =>
@@ -67,16 +67,21 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	);
 }
 
+/** "Home/Verse 1" lies in its song, "Tour/02 Morgen" and "Tour/01 Intro" in the folder of many. */
+function isPartOfSong({ title }: SongFolder): boolean {
+	return title !== null && !title.number && title.words.every(({ key }) => wordKind(key) !== "title");
+}
+
 /**
  * "Home/Doubles" below "Home" and "Home/Verse 2" beside "Home/Verse 1" belong to the same song as it is, while another
- * "Home" is the song once more.
+ * "Home" is the song once more, also where one of them is "02 Home".
  */
 function distanceBetween(
 	{ folder, home }: { folder: SongFolder; home: string },
 	newer: SongFolder,
 ): StemPair<unknown>["distance"] {
 	const nameOf = ({ title, sortedBy }: SongFolder) =>
-		[title?.number, ...(title?.words ?? [])].map((word) => word?.key).join(" ") + sortedBy;
+		(title?.words ?? []).map(({ key }) => key).join(" ") + sortedBy;
 	if (nameOf(newer) === nameOf(folder)) return newer.path === folder.path ? "same folder" : "elsewhere";
 	return `${newer.path}/`.startsWith(`${home}/`) ? "same song" : "elsewhere";
 }
