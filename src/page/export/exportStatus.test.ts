@@ -72,15 +72,18 @@ test.each([
 	["a new mix of a song that was renamed", "Opener", "/New/Home", "Home", true],
 	["one that lies in the song's folder", "Home", "/Stems/Home/Mix 2", "Mix 2", true],
 	["an encore that plays the mix before the last", "Home", "/Stems/Home", "Encore", true],
+	["a faster mix", "Home", "/Faster/Home", "Home neu", true, 140],
 	["another song", "Home", "/Stems/Away", "Away", false],
-])("in the setlist is %s", (_, name, folder, otherName, isNamed) => {
+	["one whose name holds that of the first", "Home", "/Stems/Home Again", "Home Again", false, 96],
+	["another number of its name", "Home", "/Stems/06 Home", "Home", false, 96],
+])("in the setlist is %s", (_, name, folder, otherName, isNamed, bpm = 128) => {
 	const stemsIn = (place: string, muted?: boolean) =>
 		["Drums", "Keys"].map((role) => {
 			const path = `${place}/${role}.wav`;
 			return { id: path, fileName: `${role}.wav`, path, role, muted, isAdded: place === "/Newest/Home" };
 		});
 	const stems = [...stemsIn("/Stems/Home", true), ...stemsIn("/Newest/Home")];
-	const other = { ...song, name: otherName, stems: stemsIn(folder) };
+	const other = { ...song, name: otherName, bpm, stems: stemsIn(folder) };
 	const notes = textsFor({ ...song, name, stems }, other).slice(0, -1);
 	expect(notes).toEqual(isNamed ? [expect.stringContaining(`“${otherName}” may be the same song`)] : []);
 });

@@ -3,10 +3,11 @@ import { remembered } from "../../import/remembered.ts";
 import { readWords } from "../../import/songs/nameWords.ts";
 import { fileNameOf, findSongFolders, folderOf, withoutExtension } from "../../import/songs/songFolders.ts";
 import { withoutVersion } from "../../import/songs/versionMarks.ts";
+import { isSameBeat } from "./heardTempo.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 import { stemsInMix } from "./songMix.ts";
 
-/** Two songs of nearly one length differ in their names, too. */
+/** Two songs of nearly one length differ in their names or tempo, too. */
 const SAME_LENGTH_SHARE = 0.97;
 /** A show has an encore or two. If it repeats more of its songs, they were dropped on the setlist twice. */
 const MOST_ENCORES = 1 / 3;
@@ -23,6 +24,8 @@ interface KnownSong {
 	playing: Set<string>;
 	/** "home/Drums.wav", whatever the song is called by now. */
 	files: Set<string>;
+	/** Its folder, or that of all songs where each is one file. */
+	folder: string;
 }
 
 /** Whoever drops a new mix on the setlist gets a new song. An encore plays the same files, or some of them. */
@@ -52,24 +55,42 @@ function describeSong(song: SetlistSong): KnownSong {
 		parts: new Set(song.stems.map(({ path }) => partOf(path))),
 		partsAbove: song.stems.map(({ path }) => partOf(folderAbove(path) + fileNameOf(path))),
 		playing: new Set(stemsInMix(song).map(({ path }) => path)),
-		files: new Set(song.stems.map(({ path, fileName }) => `${nameFolder(folderOf(path))}/${fileName}`)),
+		files: new Set(song.stems.map(({ path, fileName }) => `${readFolder(folderOf(path)).name}/${fileName}`)),
+		folder: readFolder(folderOf(song.stems[0]?.path ?? "")).path,
 	};
 }
 
-const nameFolder = remembered((folder) => {
-	const [place] = findSongFolders([folder], []);
-	return place?.title?.words.map(({ key }) => key).join(" ") ?? folder;
+const readFolder = remembered((folder) => {
+	const [{ title, path } = { title: null, path: folder }] = findSongFolders([folder], []);
+	return { name: title?.words.map(({ key }) => key).join(" ") ?? folder, path };
 });
 
 function mayBeSameSong(first: KnownSong, song: KnownSong): boolean {
-	const lengths = [first, song].map((each) => each.song.durationSeconds);
-	const areAsLong = Math.min(...lengths) >= SAME_LENGTH_SHARE * Math.max(...lengths);
+	if ([...song.parts, ...song.partsAbove].some((part) => first.parts.has(part))) return true;
+	const hasSameBeats = haveSameBeats(first.song, song.song);
+	// A musical has a "02 Underscore" and a "06 Underscore", while a new mix of another tempo comes from elsewhere.
+	if (!hasSameBeats && lieTogether(first, song)) return false;
 	return (
 		first.title === song.title ||
-		(areAsLong && (holdsAll(first.words, song.words) || holdsAll(song.words, first.words))) ||
-		[...song.parts, ...song.partsAbove].some((part) => first.parts.has(part)) ||
-		[...song.files].filter((file) => first.files.has(file)).length * 2 > song.files.size
+		[...song.files].filter((file) => first.files.has(file)).length * 2 > song.files.size ||
+		(hasSameBeats &&
+			areAlike(first.song.durationSeconds, song.song.durationSeconds) &&
+			(holdsAll(first.words, song.words) || holdsAll(song.words, first.words)))
 	);
+}
+
+/** At one tempo, or as many of them: a faster mix is shorter. */
+function haveSameBeats(first: SetlistSong, song: SetlistSong): boolean {
+	const [bpm, otherBpm] = [first.bpm ?? 0, song.bpm ?? 0];
+	return isSameBeat(bpm, otherBpm) || areAlike(bpm * first.durationSeconds, otherBpm * song.durationSeconds);
+}
+
+function areAlike(amount: number, other: number): boolean {
+	return Math.min(amount, other) >= SAME_LENGTH_SHARE * Math.max(amount, other);
+}
+
+function lieTogether({ folder }: KnownSong, other: KnownSong): boolean {
+	return folder === other.folder || folderOf(folder) === folderOf(other.folder);
 }
 
 /** "Home korrigiert" holds "Home". */
