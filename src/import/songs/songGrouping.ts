@@ -183,12 +183,13 @@ function differenceMs(stem: GroupedStem, seconds: number): number {
 	return Math.abs(stem.durationSeconds - seconds) * 1000;
 }
 
-/** The stems whose length stands out from the song's. */
+/** The stems whose length stands out from the song's. It has none where each file ends with its last sound. */
 function lengthOutliers<Stem extends GroupedStem>(stems: readonly Stem[]): Stem[] {
 	const measured = stems.filter((stem) => stem.durationSeconds > 0);
 	const lengths = measured.map((stem) => stem.durationSeconds).sort((a, b) => a - b);
 	const dominant = lengths[Math.floor(lengths.length / 2)] ?? 0;
-	return measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
+	const outliers = measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
+	return outliers.length > measured.length / 2 ? [] : outliers;
 }
 
 /** A real title wins over none, then the lowest weight. */

@@ -8,7 +8,7 @@ import { coveredMixes } from "./songMix.ts";
 test("songs have their title as written, their music, and what click and names tell of them", () => {
 	const songs = importSongs({
 		"/Show/Timecode.wav": 3600,
-		"/Show/10 - Weiße Nächte (92 BPM)/Klick.wav": 203,
+		"/Show/10 - Weiße Nächte (92 BPM)/Klick.wav": 201.5,
 		"/Show/10 - Weiße Nächte (92 BPM)/Schlagzeug.wav": 200,
 		"/Show/10 - Weiße Nächte (92 BPM)/Chor.wav": 201.5,
 		"/Show/2 - Tom & Jerry/Tom & Jerry_Am_Kick.wav": 181,
