@@ -503,7 +503,7 @@ test.each([
 	],
 	[
 		"songs of which half are called like stems",
-		"Guitar Man 190, Piano Man 197, Harmony 180, Home 231, Music 205, Sky 215",
+		"Guitar Man 190, Piano Man 207, Harmony 180, Home 231, Music 205, Sky 215",
 		["Guitar Man", "Harmony", "Home", "Music", "Piano Man", "Sky"].map((title) => `${title}: ${title}`),
 	],
 	[
@@ -516,9 +516,13 @@ test.each([
 	],
 	[
 		"trimmed stems with unusual names, and one that begins with a number",
-		`Home/Drums 229, Home/Massive 245, Home/Serum 138, Home/12 String 170,
-		Sky/Drums 238, Sky/Massive 254, Sky/Serum 147`,
-		["Home: Home/12 String, Home/Drums, Home/Massive, Home/Serum", "Sky: Sky/Drums, Sky/Massive, Sky/Serum"],
+		`Home/Drums 229, Home/Massive 245, Home/Serum 138, Sky/Drums 238, Sky/Massive 254, Sky/Serum 147,
+		Mer/Drums 200, Mer/Bass 185, Mer/Keys 170, Mer/12 String 155`,
+		[
+			"Home: Home/Drums, Home/Massive, Home/Serum",
+			"Mer: Mer/12 String, Mer/Bass, Mer/Drums, Mer/Keys",
+			"Sky: Sky/Drums, Sky/Massive, Sky/Serum",
+		],
 	],
 	[
 		"stems that are numbered by instrument",
