@@ -502,6 +502,26 @@ test.each([
 		],
 	],
 	[
+		"a finished song in another key than its stems, and one that lies beside them",
+		`Home-G-72bpm/Drums 200, Home-G-72bpm/Bass 200, Home (Key of A) Track 200, Sky-70bpm-Ab/Drums 180,
+		Sky-70bpm-Ab/Bass 180, Sky Track 180`,
+		[
+			"Home Track: Home (Key of A) Track",
+			"Home: Home-G-72bpm/Bass, Home-G-72bpm/Drums",
+			"Sky: Sky Track, Sky-70bpm-Ab/Bass, Sky-70bpm-Ab/Drums",
+		],
+	],
+	[
+		"the scenes of a play",
+		"01 Sc1 Opening 60, 02 Sc1 Home 70, 03 Sc2 Rain 80, 04 Sc2 Storm 90",
+		[
+			"Sc1 Opening: 01 Sc1 Opening",
+			"Sc1 Home: 02 Sc1 Home",
+			"Sc2 Rain: 03 Sc2 Rain",
+			"Sc2 Storm: 04 Sc2 Storm",
+		],
+	],
+	[
 		"songs of which half are called like stems",
 		"Guitar Man 190, Piano Man 207, Harmony 180, Home 231, Music 205, Sky 215",
 		["Guitar Man", "Harmony", "Home", "Music", "Piano Man", "Sky"].map((title) => `${title}: ${title}`),

@@ -179,7 +179,7 @@ const DETAILS = wordList(
 /** What the file of a finished song is called besides its title. */
 export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
 	wordList(
-		`full, komplett, complete, stereo, song, final, new, neu, old, bounce, print, mastered, remastered, album, radio, edit,
+		`full, komplett, complete, stereo, song, track, final, new, neu, old, bounce, print, mastered, remastered, album, radio, edit,
 		version`,
 	),
 );

@@ -131,7 +131,10 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	{ kind: "key", pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
 	{ kind: "key", pattern: /(?<=.[([])[A-G](?=[)\]])/g },
 	// A single letter, a Camelot code or a bare number is a key or a tempo only beside the other.
-	{ kind: "key", pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|${CAMELOT})`)}`, "gu") },
+	{
+		kind: "key",
+		pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|A(?=\\s*$)|[A-G][b♭]|${CAMELOT})`)}`, "gu"),
+	},
 	{ kind: "key", pattern: new RegExp(`${apart(CAMELOT)}(?=[\\s_-]*\\n)`, "gu") },
 	{
 		kind: "key",
@@ -244,6 +247,8 @@ export function writeTitle({ text, isCompact }: NameWords, words: readonly NameW
 		.slice(first.start - opening, last.end - 1 + end)
 		// What a Mac shows as "AC/DC" is "AC:DC" on its disk. "Part 2: Home" comes from another system.
 		.replace(/(?<=\s):|:(?!\s)/g, "/")
+		// What stood in them may have been a key or a tempo.
+		.replace(/\(\s*\)|\[\s*\]/g, "")
 		.replace(/[\s_]+/g, " ")
 		.trim()
 		// What closes a bracket may be no part of the title: "Home (Live Kick)".

@@ -88,8 +88,9 @@ function countBandWords(titles: readonly SongTitle[]): Map<SongTitle, number> {
 	const counts = new Map<SongTitle, number>();
 	let [count, named] = [0, titles.length > FEW_SONGS ? titles : []];
 	while (named.length > NEARLY_ALL * titles.length) {
-		// "Cue 1 Home" and "Q1 Home" are called by their numbers.
-		if (named[0]?.words.slice(0, count).some(({ key }) => key.length > 1 && wordKind(key) === "title"))
+		const areCounted = named.every(({ words }) => /^\d/.test(words[count]?.key ?? ""));
+		const isBand = ({ key }: NameWord) => key.length > 1 && wordKind(key) === "title";
+		if (!areCounted && named[0]?.words.slice(0, count).some(isBand))
 			for (const title of named) counts.set(title, count);
 		count += 1;
 		const openings = groupBy(named, ({ words }) =>

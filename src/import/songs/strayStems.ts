@@ -1,7 +1,8 @@
 import { keyOf } from "../roles/stemNames.ts";
-import type { NameWord } from "./nameWords.ts";
+import type { NameWord, NameWords } from "./nameWords.ts";
 import type { Song } from "./songReadings.ts";
 import { endsWithTempo } from "./songTitles.ts";
+import type { Stem } from "./stem.ts";
 import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
 import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
@@ -24,10 +25,23 @@ export function findStrayStems(songs: readonly Song[], common: ReadonlySet<strin
 			.flatMap((place): [Place, Song][] => {
 				const song = known.get(keyFor(titleOf(place)));
 				const label = labelOfWords(place.rest);
-				return song && !namesVersion(place.rest) && (isInstrument(label) || label.oddWords === 0)
+				const isStem = isInstrument(label) || label.oddWords === 0;
+				return song && isStem && !namesVersion(place.rest) && !isInOtherKey(stem, song)
 					? [[place, song]]
 					: [];
 			})
 			.slice(0, 1);
 	return new Map(songs.flatMap(([lone, ...others]) => (lone && others.length === 0 ? findSong(lone) : [])));
+}
+
+/** "Home (Key of A) Track" beside the stems of "Home-G". */
+function isInOtherKey(stem: Stem, song: Song): boolean {
+	const keysIn = ({ facts }: NameWords) =>
+		facts.flatMap(({ kind, text }) => (kind === "key" ? (/[A-H][#♯b♭]?m?$/.exec(text)?.[0] ?? text) : []));
+	const names = song.flatMap(({ stem: { name, folder } }) => [
+		name,
+		...(folder.title ? [folder.title.name] : []),
+	]);
+	const keys = names.flatMap(keysIn);
+	return keysIn(stem.name).some((key) => !keys.includes(key));
 }

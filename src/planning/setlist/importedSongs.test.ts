@@ -8,9 +8,9 @@ import { coveredMixes } from "./songMix.ts";
 test("songs have their title as written, their music, and what click and names tell of them", () => {
 	const songs = importSongs({
 		"/Show/Timecode.wav": 3600,
-		"/Show/10 - Weiße Nächte (92 BPM)/Klick.wav": 201.5,
-		"/Show/10 - Weiße Nächte (92 BPM)/Schlagzeug.wav": 200,
-		"/Show/10 - Weiße Nächte (92 BPM)/Chor.wav": 201.5,
+		"/Show/10 - Weiße Nächte 3-4 (92 BPM)/Klick.wav": 201.5,
+		"/Show/10 - Weiße Nächte 3-4 (92 BPM)/Schlagzeug.wav": 200,
+		"/Show/10 - Weiße Nächte 3-4 (92 BPM)/Chor.wav": 201.5,
 		"/Show/2 - Tom & Jerry/Tom & Jerry_Am_Kick.wav": 181,
 		"/Show/2 - Tom & Jerry/Tom & Jerry_Am_Pads.wav": 181,
 		"/Show/2 - Tom & Jerry/notes.txt": 0,
@@ -34,6 +34,7 @@ test("songs have their title as written, their music, and what click and names t
 		{ name: "Regen", timeSignature: "6/8" },
 		{
 			name: "Weiße Nächte",
+			timeSignature: "3/4",
 			durationSeconds: 201.5,
 			bpm: null,
 			bpmHint: 92,

@@ -4,7 +4,7 @@ import type { ImportedStem, ImportResult, SongGroup } from "../../import/importP
 import { isGuessed } from "../../import/roles/stemRoleClassifier.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
-import { fileNameOf } from "../../import/songs/songFolders.ts";
+import { fileNameOf, folderOf } from "../../import/songs/songFolders.ts";
 import { findOldVersions } from "../../import/songs/stemVersions.ts";
 import {
 	type AnalysisMode,
@@ -50,7 +50,9 @@ function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithou
 	const fileNames = music.map(({ fileName }) =>
 		/\s/.test(fileName) ? fileName : fileName.replaceAll("_", " "),
 	);
-	const meter = meterInNames(title, fileNames) ?? "";
+	// "Dusk 6-8 80bpm/Drums"
+	const folders = music.map(({ path }) => fileNameOf(folderOf(path).slice(0, -1)));
+	const meter = meterInNames(title, fileNames) ?? meterInNames("", folders) ?? "";
 	const song = createSetlistSong({
 		name: title === UNKNOWN_SONG ? nameWithoutTitle : title,
 		ownClick: click ? { ...click, role: "Click", isOwnClick: true } : null,
