@@ -522,6 +522,11 @@ test.each([
 		],
 	],
 	[
+		"a folder for each player",
+		"Tom/Home Drums 200, Tom/Sky Drums 180, Lisa/Home Bass 200, Lisa/Sky Bass 180",
+		["Home: Lisa/Home Bass, Tom/Home Drums", "Sky: Lisa/Sky Bass, Tom/Sky Drums"],
+	],
+	[
 		"songs of which half are called like stems",
 		"Guitar Man 190, Piano Man 207, Harmony 180, Home 231, Music 205, Sky 215",
 		["Guitar Man", "Harmony", "Home", "Music", "Piano Man", "Sky"].map((title) => `${title}: ${title}`),

@@ -1,6 +1,6 @@
-import { textOf } from "../roles/stemNames.ts";
+import { keyOf, textOf } from "../roles/stemNames.ts";
 import { SECTION_WORDS, WITH_WORDS, WITHOUT_WORDS } from "../roles/stemVocabulary.ts";
-import type { NameWord } from "./nameWords.ts";
+import type { ImportNames } from "./importNames.ts";
 import type { Stem } from "./stem.ts";
 import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
 import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
@@ -15,10 +15,7 @@ export interface ClickFacts {
 }
 
 /** Reads the name of a file with which no other shares a title: "Home Playback" is "Home", but "Piano Man" is a title. */
-export function placeLoneTitle(
-	stem: Stem,
-	folder: ClickFacts & { isBehind: boolean; common: ReadonlySet<string> },
-): Place {
+export function placeLoneTitle(stem: Stem, folder: ClickFacts & ImportNames & { isBehind: boolean }): Place {
 	const { isBehind } = folder;
 	const whole = placeTitle(stem, stem.name.words.length - stem.start, isBehind);
 	if (leadsShow(whole, folder)) return placeTitle(stem, 0, isBehind);
@@ -29,7 +26,7 @@ export function placeLoneTitle(
 	const stemOf = (isBehind: boolean, isStem: (place: Place) => boolean) =>
 		titles.map((titleWords) => placeTitle(stem, titleWords, isBehind)).find(isStem);
 	const isClick = (place: Place) => namesStem(place) && leadsSong(place, folder);
-	const isApart = (place: Place) => namesStem(place) && standsApart(place, folder.common);
+	const isApart = (place: Place) => namesStem(place) && standsApart(place, folder);
 	return stemOf(isBehind, isClick) ?? stemOf(!isBehind, isClick) ?? stemOf(isBehind, isApart) ?? whole;
 }
 
@@ -59,11 +56,12 @@ function leadsSong(
 	return kind === "Click" ? holdsClicks || equallyLong.has(stem) : equallyLong.has(stem) && !areNumberedSongs;
 }
 
-function standsApart({ rest, isParted }: Place, common: ReadonlySet<string>): boolean {
+function standsApart({ rest, isParted }: Place, { uses, hasFolders }: ImportNames): boolean {
 	const { kind } = labelOfWords(rest);
-	const isCommon = ({ key }: NameWord) => common.has(key);
 	// "Party Mix" is a title.
 	const isPlayback = kind === "whole" && textOf(rest) !== "mix";
 	const isOfSection = SECTION_WORDS.has(rest[0]?.key ?? "");
-	return isParted || isPlayback || isOfSection || rest.every(isCommon);
+	// "Tom/Home Drums" and "Tom/Sky Drums"
+	const isUsual = (uses.get(keyOf(rest)) ?? 0) > (hasFolders ? 1 : 2);
+	return isParted || isPlayback || isOfSection || isUsual;
 }
