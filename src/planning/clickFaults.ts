@@ -84,10 +84,14 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 	return isMade || staysWithMusic ? [] : [tell("cues_lose_music", { song: title })];
 }
 
-/** Mostly, a bar or two in which nothing but a click is heard are a count. */
-export function lastsLikeCount(seconds: number, song: SongInBars, longestBars = LONGEST_COUNT_BARS): boolean {
+/** Mostly, a bar or two in which nothing but a click is heard are a count, and that of the band may end with a pick-up. */
+export function lastsLikeCount(
+	seconds: number,
+	song: SongInBars,
+	{ hasClick, longestBars = LONGEST_COUNT_BARS }: { hasClick: boolean; longestBars?: number },
+): boolean {
 	const bars = barsIn(seconds, song);
-	return bars > SHORTEST_COUNT_BARS && bars < longestBars;
+	return bars > (hasClick ? LONGEST_REST_BARS : SHORTEST_COUNT_BARS) && bars < longestBars;
 }
 
 function barsIn(seconds: number, { bpm, meter }: SongInBars): number {
@@ -101,13 +105,15 @@ function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): M
 	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
 	if (!sounds("click") && findFaultsOfMadeClick(song, stems).length > 0) return [];
 	// The band's own may begin with the music.
-	if (clickOn || (sounds("click") && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
+	const hasClick = sounds("click");
+	if (clickOn || (hasClick && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
 		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
-		const isSecond = countInBars > 0 && lastsLikeCount(musicSeconds - firstBarSeconds, song, longestBars);
+		const isSecond =
+			countInBars > 0 && lastsLikeCount(musicSeconds - firstBarSeconds, song, { hasClick, longestBars });
 		return isSecond ? [tell("counted_in_twice", { song: title })] : [];
 	}
 	const silentSeconds = musicSeconds - (countInBars > 0 ? firstBarSeconds : 0);
-	const isLost = lastsLikeCount(silentSeconds, song) && !sounds("cue");
+	const isLost = lastsLikeCount(silentSeconds, song, { hasClick }) && !sounds("cue");
 	return isLost ? [tell("not_counted_in", { song: title })] : [];
 }
 
@@ -189,7 +195,7 @@ function beginsBetweenBeats(song: SongWithClick, stems: readonly StemOfSong[]): 
 }
 
 /** The band's click may count only every second beat. */
-export function isOnBeats(offsetSeconds: number | null | undefined, { bpm }: SongInBars): boolean {
+function isOnBeats(offsetSeconds: number | null | undefined, { bpm }: SongInBars): boolean {
 	return isMultiple(offsetSeconds ?? 0, 60 / bpm);
 }
 

@@ -238,8 +238,23 @@ test.each([
 	const firstSoundSeconds = (bars * 4 * 60) / 120;
 	const heard = { tempoBpm: 120, tempoConfidence: 0.9, firstSoundSeconds };
 	expect(analyse([[role, heard]]).filesCountIn).toBe(countsIn);
-	// Nobody counts beside the beats.
-	expect(analyse([[role, { ...heard, beatOffsetSeconds: 0.1 }]]).filesCountIn).toBe(false);
+	// Nobody counts between the beats, but files may begin a little late.
+	const withOffset = (beatOffsetSeconds: number) =>
+		analyse([[role, { ...heard, beatOffsetSeconds }]]).filesCountIn;
+	expect([withOffset(0.08), withOffset(0.2)]).toEqual([countsIn, false]);
+	// The band's own click also counts to a pick-up.
+	const click: AudioEngineFileResult = {
+		...heard,
+		firstSoundSeconds: 0,
+		clickDetected: true,
+		clickBeats: [[0, 8, 16]],
+	};
+	expect(
+		analyse([
+			[role, heard],
+			["Click", click],
+		]).filesCountIn,
+	).toBe(countsIn || bars === 0.6);
 	// Who has rehearsed with a count keeps it.
 	expect(analyse([[role, heard]], { filesCountIn: false }).filesCountIn).toBe(false);
 });

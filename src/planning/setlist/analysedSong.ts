@@ -11,7 +11,7 @@ import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
-import { isOnBeats, lastsLikeCount } from "../clickFaults.ts";
+import { lastsLikeCount } from "../clickFaults.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { tellsBeats } from "./changingClick.ts";
 import { type HeardTempo, heardTempoInShow, ODD_METERS } from "./heardTempo.ts";
@@ -20,7 +20,7 @@ import { roleInShow } from "./roleInShow.ts";
 import { sectionGrid, sectionsBeyondEnd, sectionsInShow } from "./sectionsInShow.ts";
 import { keepSectionsOnBars } from "./sectionsOfNewMix.ts";
 import { mayNoLongerFit, noteThatItFits, SET_FOR_STEMS } from "./setByHand.ts";
-import { changeStems, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
+import { changeStems, filesOfSong, type SetlistSong, type SetlistStem, setSongKey } from "./setlistSong.ts";
 import { silentStems } from "./songMix.ts";
 import { findOpening } from "./songOpening.ts";
 import { musicStems, songIsAnalyzed } from "./songsToAnalyse.ts";
@@ -170,15 +170,17 @@ function takeMeter(song: SetlistSong, measured: readonly MeasuredStem[], heardBp
 
 /**
  * Stems that are sold begin with a bar or two for their click and guide. Without drums, these may be bars that a band
- * plays with its drummer. Nobody counts beside the beats of the music.
+ * plays with its drummer. Nobody counts between the beats of the music.
  */
 function beginsWithCount(song: SetlistSong): boolean {
 	const hasDrums = musicStems(song.stems).some((stem) => roleInShow(stem, song) === "drums");
+	const hasClick = filesOfSong(song).some(({ role }) => role === "Click");
 	const { firstBarSeconds, musicSeconds } = findOpening(song);
-	const grid = { bpm: sectionGrid(song).bpm, meter: song.timeSignature };
-	const isCounted =
-		song.stems.some(({ role }) => role === "Click") || isOnBeats(song.clickOffsetSeconds, grid);
-	return hasDrums && isCounted && lastsLikeCount(musicSeconds - firstBarSeconds, grid);
+	const { bpm } = sectionGrid(song);
+	const beats = ((song.clickOffsetSeconds ?? 0) * bpm) / 60;
+	const isCounted = hasClick || Math.abs(beats - Math.round(beats)) < 0.25;
+	const grid = { bpm, meter: song.timeSignature };
+	return hasDrums && isCounted && lastsLikeCount(musicSeconds - firstBarSeconds, grid, { hasClick });
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {
