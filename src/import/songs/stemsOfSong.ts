@@ -86,8 +86,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const [counted, ...othersCounted] = new Set(music.map(({ key }) => /^\d+(\D.*)/.exec(key)?.[1]));
 	const areCounted = counted !== undefined && othersCounted.length === 0 && music.length > 1;
 	const areInBrackets = files.filter(inBrackets).length * 2 > files.length;
-	// "Guitar Man" and "Piano Man" are two songs.
-	const doubtful = names.isBehind ? 2 : Number(names.isSongFolder);
+	// "Guitar Man" and "Piano Man" are two songs, but not "Guitar - Man" and "Piano - Man".
+	const isParted = music.every((file) => file.isParted);
+	const doubtful = names.isBehind && !isParted ? 2 : Number(names.isBehind || names.isSongFolder);
 	const areMostlyParts = parts.length > doubtful && parts.length * 2 - doubtful >= music.length;
 	const weighLength = compareLengths(music, parts, areMostlyParts);
 	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
