@@ -67,7 +67,10 @@ interface Assumptions {
 	stems: ReadonlyMap<Stem, number>;
 }
 
-/** Weighs files that share a title as the stems of one song. */
+/**
+ * Weighs files that share a title as the stems of one song. Beside "Home - Drums" and "Home - Bass", "Home - Whale" costs
+ * less than a second song would, so it is a stem; "Home (Live)" names a version, and no version is a stem.
+ */
 export function weighStems(places: readonly Place[], names: SongNames): Assumptions {
 	const files = places.map((place) => describe(place, names));
 	const music = files.filter(({ isMusic }) => isMusic);
