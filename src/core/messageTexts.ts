@@ -208,8 +208,8 @@ export const MESSAGE_TEXTS = {
 		en: "“{file}” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",
 	},
 	song_repeated: {
-		de: "Der Song steht mehrmals in der Setlist. Ist einer davon ein älterer Mix, ihn entfernen.",
-		en: "The song is in the setlist more than once. If one of them is an older mix, remove it.",
+		de: "Der Song steht mehrmals in der Setlist. Ist einer davon ein älterer Mix, ihn entfernen. Nachgelieferte Stems gehören in den Tab „Stems“ des anderen.",
+		en: "The song is in the setlist more than once. If one of them is an older mix, remove it. Stems that came later belong in the “Stems” tab of the other.",
 	},
 	song_repeated_as: {
 		de: "„{other}“ ist vielleicht derselbe Song in einem anderen Mix. Ist einer davon älter, ihn entfernen oder ihm den neuen Mix geben.",

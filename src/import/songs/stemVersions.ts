@@ -98,7 +98,7 @@ function isWholeAgain(pairs: readonly StemPair<StemFile>[]): boolean {
 	const before = [...new Set(pairs.map(({ older }) => older))];
 	return (
 		before.filter(({ muted }) => !muted).length <= 1 &&
-		before.every(({ role, isRoleGuessed }) => isRoleGuessed || role === "Master") &&
+		before.every(({ role, isRoleGuessed }) => isRoleGuessed || ["Master", "Backing Track"].includes(role)) &&
 		pairs.every(({ newer }) => newer.role === "Master")
 	);
 }

@@ -4,7 +4,7 @@ import { CHANNEL_SIDES, VERSION_WORDS, WITH_WORDS, wordKind } from "../roles/ste
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
-import { areEquallyLong, groupByLength, type Stem } from "./stem.ts";
+import { groupByLength, type Stem } from "./stem.ts";
 import { isInstrument, isPlaybackWord, type Label, labelOfWords, namesVersion } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
@@ -78,10 +78,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const shared = countShared(music);
 	const others = findOtherSongs(files, names.isBehind, shared);
 	// "Moog Bass", "Moog Lead", "Juno Bass" and "Juno Lead" beside "Drums", or the parts of a song
-	const areParts =
-		names.isSongFolder &&
-		(files.some((file) => file.isPart && !others.includes(file)) ||
-			areEquallyLong(files.map(({ stem }) => stem)));
+	const areParts = names.isSongFolder && files.some((file) => file.isPart && !others.includes(file));
 	const ofOtherSongs = new Set(areParts ? [] : others);
 	const parts = music.filter((file) => file.isPart && !ofOtherSongs.has(file));
 	const hasClick = files.some(({ isMusic, label }) => !isMusic && isInstrument(label));

@@ -4,12 +4,12 @@ import { fileNameOf, findSongFolders, folderOf, type SongFolder, withoutExtensio
 
 const AGE = "(?:old|neu|new|final|kopie|copy)";
 /**
- * "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)", "Drums FINAL 2", "Drums - Kopie" and "Drums (1)", but
+ * "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)", "Drums FINAL 2", "New mix/Drums", "Drums - Kopie" and "Drums (1)", but
  * "New Piano" is a sound.
  */
 const MARKS = [
 	"v\\d+(?:\\.\\d+)?(?![\\p{L}\\p{N}])",
-	`${AGE}(?:[\\s_-]?\\d+)?(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
+	`${AGE}(?:[\\s_-]?(?:mix|\\d+))*(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
 	"(?<=\\()\\d+(?=\\)$)",
 ];
 const VERSION = new RegExp(`[\\s_/\\\\(-]+(?:${MARKS.join("|")})\\)?`, "giu");

@@ -55,7 +55,7 @@ test("what may be an older mix is named, be it in its song or a song of its own"
 		stems: stems.slice(1).map((stem) => ({ ...stem, path: "/Newest/Drums.wav" })),
 	};
 	const repeated =
-		"Song “Neon Harbour”: The song is in the setlist more than once. If one of them is an older mix, remove it.";
+		"Song “Neon Harbour”: The song is in the setlist more than once. If one of them is an older mix, remove it. Stems that came later belong in the “Stems” tab of the other.";
 	expect(textsFor(withBoth, withThird).slice(0, -1)).toEqual([
 		repeated,
 		"Song “Neon Harbour”: “Drums.wav” may be of an older mix, and sounds on top of the new one. If so, mute it in the “Volume” tab.",

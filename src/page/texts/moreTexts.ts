@@ -37,7 +37,7 @@ export const MORE_TEXTS = {
 		"status.title": "Export status",
 		"status.export": "Create Ableton project",
 		"status.anyBpm":
-			"If a song has no tempo, any BPM will do, with “Generate click track” switched off in its “Click & Cue” tab.",
+			"If a song has no tempo, any BPM will do, with a count-in of 0 bars and “Generate click track” switched off in its “Click & Cue” tab.",
 		"status.unmatched": "Not matched to the common loudness yet: {songs}. “{action}” measures a song.",
 		"status.outdated":
 			"Stems have changed since the analysis: {songs}. “{action}” brings levels, tempo, key and sections up to date, except what was set by hand.",
@@ -206,7 +206,7 @@ export const MORE_TEXTS = {
 		"status.title": "Export-Status",
 		"status.export": "Ableton-Projekt erstellen",
 		"status.anyBpm":
-			"Hat ein Song kein Tempo, genügt ein beliebiger BPM-Wert, bei ausgeschaltetem „Click-Track generieren“ in seinem Tab „Click & Cue“.",
+			"Hat ein Song kein Tempo, genügt ein beliebiger BPM-Wert, bei 0 Takten Count-in und ausgeschaltetem „Click-Track generieren“ in seinem Tab „Click & Cue“.",
 		"status.unmatched":
 			"Noch nicht an die einheitliche Loudness angepasst: {songs}. „{action}“ misst einen Song.",
 		"status.outdated":
