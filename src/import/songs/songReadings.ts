@@ -83,7 +83,7 @@ function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Read
 	const songs = join(groups);
 	const places = stems.map((stem) => placeTitle(stem, sharedWords, folder.isBehind));
 	const title = titleOf(places[0] as Place);
-	const areRead = songs.songs.length === 1 || folder.isBehind || title.slice(-1).every(isArticle);
+	const areRead = songs.songs.length === 1 || folder.isBehind;
 	if ((groups.length === 1 && areRead) || isNoTitle(title, places, folder.isBehind)) return songs;
 	const song = readAsSong(places, groups, folder);
 	return song.assumptions < songs.assumptions ? song : songs;
