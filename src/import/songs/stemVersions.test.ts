@@ -32,6 +32,8 @@ test.each([
 	["one beside the songs", "Show/Lisa: Drums 200, Bass 200, Keys 200, Vox 200", ALL, ""],
 	["one with another chorus", "New/Home: Drums 230, Bass 230, Keys 230, Vox 230", ALL, ""],
 	["one beside the first", "Show/02 Home: Drums V2 188, Bass V2 188, Keys V2 188, Vox V2 188", ALL, ""],
+	["one in a folder of the first", "Show/02 Home/Stems v2: Drums 188, Bass 188, Keys 188, Vox 188", ALL, ""],
+	["another in one", "Show/02 Home/NEW MIX: Drums 188, Bass 188, Keys 188, Vox 188", ALL, ""],
 	["one as a browser saves it", "New/Home: Drums (1) 200, Bass (1) 200, Keys (1) 200, Vox (1) 200", ALL, ""],
 	[
 		"one named after its tempo",

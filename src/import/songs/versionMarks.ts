@@ -90,7 +90,9 @@ function distanceBetween(
 function readParts(paths: readonly string[]): string[] {
 	const names = paths.map(withoutExtension);
 	return names.map((name) => {
-		const part = name.replace(VERSION, "");
+		const unmarked = name.replace(VERSION, "");
+		// "Home/Stems v2/Drums" beside "Home/Drums"
+		const part = names.includes(unmarked) ? unmarked : unmarked.replace(/[/\\]stems(?=[/\\])/i, "");
 		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
 		const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(name) ?? [];
 		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
