@@ -527,6 +527,11 @@ test.each([
 		["Home: Lisa/Home Bass, Tom/Home Drums", "Sky: Lisa/Sky Bass, Tom/Sky Drums"],
 	],
 	[
+		"finished songs that are called like sections and numbers, and nearly as long as each other",
+		"01 Intro 168, 02 Medley 80s 162, 03 Interlude 166, 04 Outro 170",
+		["Intro: 01 Intro", "Medley 80s: 02 Medley 80s", "Interlude: 03 Interlude", "Outro: 04 Outro"],
+	],
+	[
 		"songs of which half are called like stems",
 		"Guitar Man 190, Piano Man 207, Harmony 180, Home 231, Music 205, Sky 215",
 		["Guitar Man", "Harmony", "Home", "Music", "Piano Man", "Sky"].map((title) => `${title}: ${title}`),

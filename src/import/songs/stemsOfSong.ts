@@ -90,7 +90,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 	const isParted = music.every((file) => file.isParted);
 	const doubtful = names.isBehind && !isParted ? 2 : Number(names.isBehind || names.isSongFolder);
 	const areMostlyParts = parts.length > doubtful && parts.length * 2 - doubtful >= music.length;
-	const weighLength = compareLengths(music, parts, areMostlyParts);
+	// A folder of finished songs has some that are nearly as long as others.
+	const tail = names.isSongFolder && parts.length === 0 && !hasClick ? undefined : LONGEST_TAIL_SECONDS;
+	const weighLength = compareLengths(music, parts, areMostlyParts, tail);
 	/** "Home Playback" beside "Home Mix", but not beside "Home Karaoke" */
 	const isOnly = ({ label }: Candidate) =>
 		music.filter((other) => other.isPlayback && other.label.role === label.role).length === 1;
@@ -135,17 +137,17 @@ function compareLengths(
 	music: readonly Candidate[],
 	parts: readonly Candidate[],
 	areMostlyParts: boolean,
+	tail: number | undefined,
 ): (file: Candidate) => number {
 	const telling = (parts.length > 1 ? parts : music).map(({ stem }) => stem);
 	const findMost = (tolerance?: number) =>
 		groupByLength(telling, tolerance).find((group) => group.length > 1 && group.length * 2 >= telling.length);
-	const alike = findMost(LONGEST_TAIL_SECONDS);
+	const alike = findMost(tail);
 	const areUncut = findMost() !== undefined;
 	const areCut = parts.length > 1 && areMostlyParts && groupByLength(telling).length * 2 > telling.length;
 	return ({ stem }) => {
 		if (music.length < 2 || !(stem.seconds || stem.bytes)) return 0;
-		if (alike && groupByLength([...alike, stem], LONGEST_TAIL_SECONDS).length === 1)
-			return ASSUMED.equallyLong;
+		if (alike && groupByLength([...alike, stem], tail).length === 1) return ASSUMED.equallyLong;
 		if (!alike && !areCut) return ASSUMED.noCommonLength;
 		return areUncut ? ASSUMED.otherLength : 0;
 	};
