@@ -102,10 +102,10 @@ function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): M
 	const { title, clickOn, countInBars, heardClick } = song;
 	const { clickSeconds, firstBarSeconds, musicSeconds } = heardClick.opening;
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
-	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
-	if (!sounds("click") && findFaultsOfMadeClick(song, stems).length > 0) return [];
-	// The band's own may begin with the music.
 	const hasClick = sounds("click");
+	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
+	if (!hasClick && findFaultsOfMadeClick(song, stems).length > 0) return [];
+	// The band's own may begin with the music.
 	if (clickOn || (hasClick && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
 		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
 		const isSecond =

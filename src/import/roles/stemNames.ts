@@ -11,9 +11,8 @@ import {
 import {
 	CHANNEL_WORDS,
 	isRoleName,
+	joinsNext,
 	WHOLE_SONG_WORDS,
-	WITH_WORDS,
-	WITHOUT_WORDS,
 	type WordKind,
 	wordKind,
 } from "./stemVocabulary.ts";
@@ -43,10 +42,7 @@ export function readStemOfSong(fileName: string, songTitle: string): StemName {
 	const stem = readStemName(fileName);
 	const { words } = stem.name;
 	const title = readWords(songTitle).words;
-	const places = words.flatMap((_, from) =>
-		words.slice(from).map((_, last) => ({ from, to: from + last + 1 })),
-	);
-	const place = places.find(({ from, to }) => keyOf(words.slice(from, to)) === keyOf(title));
+	const place = findWords(words, title);
 	const untitled = { ...stem, from: stem.start, to: stem.start };
 	if (!place) return untitled;
 	// What stands before the title may be the band: "The Black Keys - Lonely Boy - Vox".
@@ -56,6 +52,14 @@ export function readStemOfSong(fileName: string, songTitle: string): StemName {
 		title.some(({ key }) => wordKind(key) === "title") ||
 		(words[place.from]?.opensPart && namesStem(words.slice(0, place.from)));
 	return isTitle ? { ...stem, ...place, start: Math.min(stem.start, place.from) } : untitled;
+}
+
+/** Where some words stand among others, however they are joined there. */
+export function findWords(words: readonly NameWord[], sought: readonly NameWord[]) {
+	const places = words.flatMap((_, from) =>
+		words.slice(from).map((_, last) => ({ from, to: from + last + 1 })),
+	);
+	return places.find(({ from, to }) => keyOf(words.slice(from, to)) === keyOf(sought));
 }
 
 function namesStem(words: readonly NameWord[]): boolean {
@@ -97,8 +101,9 @@ export function startsWithNumber([first, second]: readonly NameWord[], { text }:
 export function kindsOfWords(words: readonly NameWord[]): WordKind[] {
 	return words.map(({ key }, index) => {
 		const next = words[index + 1];
-		const joinsNext = WITH_WORDS.includes(key) || WITHOUT_WORDS.includes(key);
-		return joinsNext && next && !next.opensPart && wordKind(next.key) !== "title" ? "side" : wordKind(key);
+		return joinsNext(key) && next && !next.opensPart && wordKind(next.key) !== "title"
+			? "side"
+			: wordKind(key);
 	});
 }
 

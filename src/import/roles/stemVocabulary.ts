@@ -61,14 +61,16 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 		"Guitars",
 		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
 		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare,
-		guitares, chitarra, chitarre, gitaar, gitaren, violão, gitarr, gitar, elgitarr, gitara, kytara, kitara, гитара`,
+		guitares, chitarra, chitarre, gitaar, gitaren, violão, gitarr, gitar, elgitarr, gitara, kytara, kitara,
+		гитара`,
 	),
 	alias(
 		"Keys",
 		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
 		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
 		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiera, tastiere,
-		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, klaver, klaviatur, orgue, stråk, stråkar, клавиши`,
+		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, klaver, klaviatur, orgue, stråk, stråkar,
+		клавиши`,
 	),
 	alias(
 		"Backing Vocals",
@@ -91,24 +93,24 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	),
 	alias(
 		"FX",
-		`fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekt, effekte, effects, effets, efectos, effekter,
-		geräusche, noise, drone, atmo, crowd, audience, publikum`,
+		`fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekt, effekte, effects,
+		effets, efectos, effekter, geräusche, noise, drone, atmo, crowd, audience, publikum`,
 	),
 	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
 	alias(
 		"Backing Track",
-		`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler, zuspielung, zuspiel,
-		einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas, backtrack,
+		`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler, zuspielung, zuspiel, einspieler,
+		pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas, backtrack,
 		bakgrund, pbo, bt, bande son, instru`,
 	),
 	alias(
 		"MidHighs",
-		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, musik, musique, instrumentals,
-		bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon, saxofon,
-		violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon,
-		flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba,
-		vibraphone, percs, metales, cuivres, metais, fiati, blazers, blås, synthies, sintes, synthé, synthés, synt, nappe,
-		trompetas, vientos, violons, tuba, tuben, tenorhorn, flügelhorn`,
+		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, musik, musique,
+		instrumentals, bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon,
+		saxofon, violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester,
+		akkordeon, flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone,
+		marimba, vibraphone, percs, metales, cuivres, metais, fiati, blazers, blås, synthies, sintes, synthé,
+		synthés, synt, nappe, trompetas, vientos, violons, tuba, tuben, tenorhorn, flügelhorn`,
 		"instrumental",
 	),
 	// An "Alto Sax" is none.
@@ -125,8 +127,9 @@ export const ROLE_ALIASES: readonly Alias<string>[] = [
 	alias("Misc", "master other, mix other, mixdown other"),
 	alias(
 		"Master",
-		`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, gesamt mix, pre master, stereo out, summe, original, original track, reference, referenz,
-		ref, rough, demo, endmix, rohmix, abmischung, vollplayback, 2 track, two track, 2 tr`,
+		`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, gesamt mix, pre master, stereo out, summe,
+		original, original track, reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback,
+		2 track, two track, 2 tr`,
 		"master",
 	),
 	alias("Video", "video"),
@@ -140,6 +143,11 @@ export const WITH_WORDS = wordList(
 export const WITHOUT_WORDS = wordList(
 	"ohne, without, no, minus, sem, sin, senza, zonder, sans, utan, uden, uten",
 );
+
+/** Whether a word belongs to the one behind it: "mit Gesang", "sans voix". */
+export function joinsNext(word: string): boolean {
+	return WITH_WORDS.includes(word) || WITHOUT_WORDS.includes(word);
+}
 
 /** The channels of a stereo file: "Home.L", "Click left, music right". */
 export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
@@ -164,23 +172,23 @@ export const SECTION_WORDS: ReadonlySet<string> = new Set(
 
 /** What producers add to a role. Titles use these words too, so they never name a role alone. */
 const DETAILS = wordList(
-	`in, out, inside, outside, top, bottom, btm, bot, c, m, s, a, b, lr, ms,
-	st, mono, stereo, close, far, near, di, amp, mic, hi, high, mid, low, lo, main, extra, add, double, doubles,
-	dbl, dub, doppel, gedoppelt, trpl, wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist, distorted,
-	crunch, acoustic, akustik, akkustik, electric, elektro, acustica, acustico, electrica, electrico, acoustique, electrique, akoestisch, akoestische, elektrisch,
-	elektrische, e, ac, el, solo, section, rhythm, rhythmus, rhy, lick, riff,
-	line, spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final,
-	alt, new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm,
-	dirty, wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
-	part, custom, mastered, remastered, unmastered, drummer, schlagzeuger, trommler,
-	batteur, batterista, baterista, gitarrist, bassist, keyboarder, iem, ear, ears, monitor`,
+	`in, out, inside, outside, top, bottom, btm, bot, c, m, s, a, b, lr, ms, st, mono, stereo, close, far, near,
+	di, amp, mic, hi, high, mid, low, lo, main, extra, add, double, doubles, dbl, dub, doppel, gedoppelt, trpl,
+	wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist, distorted, crunch, acoustic, akustik, akkustik,
+	electric, elektro, acustica, acustico, electrica, electrico, acoustique, electrique, akoestisch,
+	akoestische, elektrisch, elektrische, e, ac, el, solo, section, rhythm, rhythmus, rhy, lick, riff, line,
+	spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final, alt,
+	new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm, dirty,
+	wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
+	part, custom, mastered, remastered, unmastered, drummer, schlagzeuger, trommler, batteur, batterista,
+	baterista, gitarrist, bassist, keyboarder, iem, ear, ears, monitor`,
 );
 
 /** What the file of a finished song is called besides its title. */
 export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
 	wordList(
-		`full, komplett, complete, stereo, song, track, final, new, neu, old, bounce, print, mastered, remastered, album, radio, edit,
-		version`,
+		`full, komplett, complete, stereo, song, track, final, new, neu, old, bounce, print, mastered, remastered,
+		album, radio, edit, version`,
 	),
 );
 
@@ -212,11 +220,10 @@ export const COUNTED_WORDS: ReadonlySet<string> = new Set(
 export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
 	wordList(
 		`click, clicks, clk, klick, klicks, metronom, metronome, cue, cues, guide, guides, ansagen, ltc, timecode,
-		smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs, backing,
-		background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
+		smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs,
+		backing, background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
 		instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
-		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback, band, orchester,
-		orchestra`,
+		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback, band, orchester, orchestra`,
 	).map(normalizeText),
 );
 

@@ -1,5 +1,5 @@
 import { keyOf, textOf } from "../roles/stemNames.ts";
-import { SECTION_WORDS, WITH_WORDS, WITHOUT_WORDS } from "../roles/stemVocabulary.ts";
+import { joinsNext, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { Stem } from "./stem.ts";
 import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
@@ -41,7 +41,7 @@ function leadsShow(place: Place, { equallyLong, areNumberedSongs }: ClickFacts):
 /** What stands in one bracket belongs together, and so does what is with or without something: "Home mit Chor". */
 function namesStem(place: Place): boolean {
 	const { stem, rest, isParted } = place;
-	if ([...WITH_WORDS, ...WITHOUT_WORDS].includes(titleOf(place).at(-1)?.key ?? "")) return false;
+	if (joinsNext(titleOf(place).at(-1)?.key ?? "")) return false;
 	const isInBracket = /[([][^)\]]*$/.test(stem.name.text.slice(0, rest[0]?.start));
 	return isInstrument(labelOfWords(rest)) && !namesVersion(rest) && (isParted || !isInBracket);
 }

@@ -1,13 +1,7 @@
 import { remembered } from "../remembered.ts";
 import { labelOf, textOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
-import {
-	CHANNEL_WORDS,
-	CONTAINER_WORDS,
-	WITH_WORDS,
-	WITHOUT_WORDS,
-	wordKind,
-} from "../roles/stemVocabulary.ts";
+import { CHANNEL_WORDS, CONTAINER_WORDS, joinsNext, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
 
@@ -50,7 +44,7 @@ export function namesVersion(words: readonly NameWord[]): boolean {
 /** "(mit Chor)" */
 function joinsRole(words: readonly string[], index: number): boolean {
 	const [word = "", next = ""] = words.slice(index);
-	return next !== "" && [...WITH_WORDS, ...WITHOUT_WORDS].includes(word) && wordKind(next) !== "title";
+	return next !== "" && joinsNext(word) && wordKind(next) !== "title";
 }
 
 export const readLabel = remembered((label: string): Label => {

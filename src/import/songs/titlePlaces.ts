@@ -1,4 +1,4 @@
-import { keyOf } from "../roles/stemNames.ts";
+import { findWords } from "../roles/stemNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
 
@@ -23,12 +23,7 @@ export function placeTitle(stem: Stem, titleWords: number, isBehind: boolean): P
 /** Where the folder's title stands in a name, if it does: "99 Luftballons Kick", "Ann Ode - Home Vox". */
 export function placeFolderTitle(stem: Stem): Place {
 	const { start, name, folder } = stem;
-	const title = keyOf(folder.title?.words ?? []);
-	const spans = name.words.flatMap((_, from) =>
-		name.words.slice(from).map((_, last) => [from, from + last + 1]),
-	);
-	const [from = start, to = start] =
-		spans.find(([from, to]) => keyOf(name.words.slice(from, to)) === title && title !== "") ?? [];
+	const { from, to } = findWords(name.words, folder.title?.words ?? []) ?? { from: start, to: start };
 	return { ...place(stem, from, to), isParted: true };
 }
 
