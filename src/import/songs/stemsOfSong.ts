@@ -157,7 +157,9 @@ function describe(place: Place, { uses, common, hasFolders }: SongNames): Candid
 	const { rest, from, to } = place;
 	// In a single folder, what all names end with may be the title.
 	const isNoise = (word: NameWord) =>
-		common.has(word.key) && !isPlaybackWord(word) && (from < to || hasFolders || /^\d{4}$/.test(word.key));
+		common.has(word.key) &&
+		!isPlaybackWord(word) &&
+		(from < to || hasFolders || /^\d{4}$/.test(word.key) || isInstrument(labelOfWords([word])));
 	const end = rest.findLastIndex((word) => !isNoise(word)) + 1;
 	const label = labelOfWords(end > 0 ? rest.slice(0, end) : rest);
 	const key = keyOf(rest);
