@@ -153,7 +153,7 @@ function findSongsCalledLikeStems(filePaths: readonly string[]): Set<string> {
 	);
 }
 
-function kindsIn(path: string): Set<WordKind> {
+export function kindsIn(path: string): Set<WordKind> {
 	return new Set(kindsOfWords(readWords(fileNameOf(path)).words));
 }
 

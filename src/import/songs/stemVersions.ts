@@ -1,6 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { isWholeSong } from "../roles/stemRoleClassifier.ts";
 import { isBand } from "./rolesInSong.ts";
+import { folderOf } from "./songFolders.ts";
 import { pairByAge, type StemPair } from "./versionMarks.ts";
 
 /** Two versions of a part differ less, two parts usually more. */
@@ -113,7 +114,7 @@ function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
 	);
 	const isOneFile = new Set(namesakes.map(({ newer }) => newer)).size === 1;
 	const again = namesakes
-		.filter(({ isMarked, distance }) => isOneFile || isMarked || distance !== "same song")
+		.filter(({ isMarked, isWithin }) => isOneFile || isMarked || !isWithin)
 		.map(({ older }) => older);
 	const isSong = !isOneFile || again.every(isWhole);
 	return isSong && rolesOf(again).size > rolesOf(pairs.map(({ older }) => older)).size / 2;
@@ -144,7 +145,7 @@ function takesPlace(pair: StemPair<StemFile>, isMix: boolean): boolean {
 
 /** "Vox" stays as it was when "Drums v2" and "Bass v2" come to its folder. */
 function staysBeside(pair: StemPair<StemFile>): boolean {
-	return pair.distance === "same folder" && areAsLong(pair);
+	return folderOf(pair.older.path) === folderOf(pair.newer.path) && areAsLong(pair);
 }
 
 /** Without "Vox V1", "Vox V2" is the second verse or the second version. */

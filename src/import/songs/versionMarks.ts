@@ -1,6 +1,6 @@
 import { wordKind } from "../roles/stemVocabulary.ts";
 import { readWords } from "./nameWords.ts";
-import { fileNameOf, findSongFolders, folderOf, type SongFolder, withoutExtension } from "./songFolders.ts";
+import { fileNameOf, findSongFolders, folderOf, kindsIn, withoutExtension } from "./songFolders.ts";
 
 const AGE = "(?:old|neu|new|final|kopie|copy)";
 /**
@@ -22,10 +22,10 @@ export interface StemPair<Stem> {
 	/** Nothing but the mark of the version differs. */
 	isMarked: boolean;
 	isNamesake: boolean;
-	/** Where the newer one lies. */
+	/** The folder of the newer one's song. */
 	folder: string;
-	/** As seen from the older one. */
-	distance: "same folder" | "same song" | "elsewhere";
+	/** Whether the newer one lies where more of the song would. */
+	isWithin: boolean;
 }
 
 /** Where no mark tells it, the newer one was added. What came together from several folders are several parts. */
@@ -35,24 +35,17 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	const paths = stems.map(({ path }) => path);
 	const parts = readParts(paths);
 	const folders = findSongFolders(paths, []);
-	const around = findSongFolders(
-		folders.map(({ path }) => path),
-		[],
-	);
 	const named = stems.map((stem, index) => {
 		const part = parts[index] ?? "";
 		// Without its tempo and date. What is downloaded again gets a "(1)", where a second guitar has a "(2)".
 		const { words } = readWords(fileNameOf(part).replace("(1)", ""));
-		const name = words.map(({ key }) => key).join(" ");
-		const folder = folders[index] ?? { path: folderOf(stem.path), title: null, sortedBy: "" };
-		// Nobody's songs are all that lies in "Downloads".
-		const home = around[index]?.title && isPartOfSong(folder) ? around[index].path : folder.path;
-		return { stem, part, name, folder, home, addedFrom: stem.isAdded ? folder.path : null };
+		return { stem, part, name: words.map(({ key }) => key).join(" "), folder: folders[index]?.path ?? "" };
 	});
 	return named.flatMap((later, index) =>
 		named.slice(0, index).flatMap((earlier): StemPair<Stem> | [] => {
 			const isMarked = later.part === earlier.part;
-			if (!isMarked && (!later.addedFrom || later.addedFrom === earlier.addedFrom)) return [];
+			const cameTogether = earlier.stem.isAdded && earlier.folder === later.folder;
+			if (!isMarked && (!later.stem.isAdded || cameTogether)) return [];
 			const isOlder = isMarked && compareAge(later.stem.path, earlier.stem.path) < 0;
 			const [older, newer] = isOlder ? [later, earlier] : [earlier, later];
 			return {
@@ -60,30 +53,18 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 				newer: newer.stem,
 				isMarked,
 				isNamesake: later.name === earlier.name,
-				folder: newer.folder.path,
-				distance: distanceBetween(older, newer.folder),
+				folder: newer.folder,
+				isWithin: holdsMore(newer.stem.path, older.stem.path, older.folder),
 			};
 		}),
 	);
 }
 
-/** "Home/Verse 1" lies in its song, "Tour/02 Morgen" and "Tour/01 Intro" in the folder of many. */
-function isPartOfSong({ title }: SongFolder): boolean {
-	return title !== null && !title.number && title.words.every(({ key }) => wordKind(key) !== "title");
-}
-
-/**
- * "Home/Doubles" below "Home" and "Home/Verse 2" beside "Home/Verse 1" belong to the same song as it is, while another
- * "Home" is the song once more, also where one of them is "02 Home".
- */
-function distanceBetween(
-	{ folder, home }: { folder: SongFolder; home: string },
-	newer: SongFolder,
-): StemPair<unknown>["distance"] {
-	const nameOf = ({ title, sortedBy }: SongFolder) =>
-		(title?.words ?? []).map(({ key }) => key).join(" ") + sortedBy;
-	if (nameOf(newer) === nameOf(folder)) return newer.path === folder.path ? "same folder" : "elsewhere";
-	return `${newer.path}/`.startsWith(`${home}/`) ? "same song" : "elsewhere";
+/** "Home/Doubles" holds more of "Home", and "Home/Verse 2" of "Home/Verse 1". */
+function holdsMore(path: string, other: string, songFolder: string): boolean {
+	const [folder = "", otherFolder = ""] = [path, other].map(folderOf);
+	const home = kindsIn(songFolder).has("title") ? `${songFolder}/` : folderOf(songFolder);
+	return folder !== otherFolder && folder.startsWith(home);
 }
 
 /** Where files lie and what they are called, without the marks of their versions. */
@@ -106,17 +87,18 @@ export function withoutVersion(title: string): string {
 	return title.replace(VERSION, "").toLowerCase();
 }
 
-/** Below 0 if the first is older. What both have in common tells nothing, such as the folder "Show FINAL". */
-function compareAge(path: string, otherPath: string): number {
-	const [marks = [], otherMarks = []] = [path, otherPath].map((file): string[] => {
-		return withoutExtension(file).toLowerCase().match(VERSION) ?? [];
+/** Below 0 if the first is older. What both begin with tells nothing, such as the folder "Show FINAL". */
+function compareAge(...paths: [string, string]): number {
+	const [marks = [], others = []] = paths.map((path): string[] => {
+		return withoutExtension(path).toLowerCase().match(VERSION) ?? [];
 	});
-	const difference = marks.findIndex((mark, index) => mark !== otherMarks[index]);
+	const shared = [...marks, null].findIndex((mark, index) => mark !== others[index]);
 	const ageOf = (all: readonly string[]) => {
-		const different = all.slice(difference < 0 ? marks.length : difference);
-		const version = different.join(" ").replace(/[^a-z\d.]+/g, " ");
-		const rank = version.includes("old") ? 0 : version.includes("final") ? 2 : 1;
-		return `${rank}${version}`;
+		const version = all
+			.slice(shared)
+			.join(" ")
+			.replace(/[^a-z\d.]+/g, " ");
+		return `${version.includes("old") ? 0 : version.includes("final") ? 2 : 1}${version}`;
 	};
-	return compare(ageOf(marks), ageOf(otherMarks));
+	return compare(ageOf(marks), ageOf(others));
 }
