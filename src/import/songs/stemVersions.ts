@@ -1,5 +1,4 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { isWholeSong } from "../roles/stemRoleClassifier.ts";
 import { isBand } from "./rolesInSong.ts";
 import { folderOf } from "./songFolders.ts";
 import { pairByAge, type StemPair } from "./versionMarks.ts";
@@ -96,28 +95,20 @@ function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<S
 
 /** "Home Master" is the next mix of a song that is one file, whatever that is called. */
 function isWholeAgain(pairs: readonly StemPair<StemFile>[]): boolean {
-	const before = [...new Set(pairs.map(({ older }) => older))];
-	return (
-		before.filter(({ muted }) => !muted).length <= 1 &&
-		before.every(({ role, isRoleGuessed }) => isRoleGuessed || ["Master", "Backing Track"].includes(role)) &&
-		pairs.every(({ newer }) => newer.role === "Master")
-	);
+	const sounding = new Set(pairs.map(({ older }) => older).filter(({ muted }) => !muted));
+	const areWhole = ({ older, newer }: StemPair<StemFile>) =>
+		newer.role === "Master" && (older.isRoleGuessed || isWhole(older));
+	return sounding.size <= 1 && pairs.every(areWhole);
 }
 
-/**
- * Most of the song comes from elsewhere under the same names. What lies within the song's own folder may be more of it,
- * and so may a second guitar beside a lone one.
- */
+/** Most of the song comes again under the same names. What lies within the song's own folder may be more of it. */
 function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
-	const namesakes = pairs.filter(
-		({ isNamesake, newer }) => isNamesake && newer.isAdded && !mayBeVerse(newer),
+	const again = pairs.filter(
+		({ isNamesake, isMarked, isWithin, newer }) =>
+			isNamesake && newer.isAdded && !mayBeVerse(newer) && (isMarked || !isWithin || isWhole(newer)),
 	);
-	const isOneFile = new Set(namesakes.map(({ newer }) => newer)).size === 1;
-	const again = namesakes
-		.filter(({ isMarked, isWithin }) => isOneFile || isMarked || !isWithin)
-		.map(({ older }) => older);
-	const isSong = !isOneFile || again.every(isWhole);
-	return isSong && rolesOf(again).size > rolesOf(pairs.map(({ older }) => older)).size / 2;
+	const rolesBefore = (some: readonly StemPair<StemFile>[]) => rolesOf(some.map(({ older }) => older));
+	return rolesBefore(again).size > rolesBefore(pairs).size / 2;
 }
 
 /** Most of the song comes under other names, or all of it as one playback, or the band that was in that. */
@@ -157,8 +148,8 @@ function rolesOf(stems: readonly StemFile[]): Set<string> {
 	return new Set(stems.map(({ role }) => role));
 }
 
-function isWhole({ role, isRoleGuessed }: StemFile): boolean {
-	return isWholeSong({ role, confidence: isRoleGuessed ? "medium" : "high" });
+function isWhole({ role }: StemFile): boolean {
+	return role === "Master" || role === "Backing Track";
 }
 
 function areAsLong({ older, newer }: StemPair<StemFile>, share = SAME_LENGTH_SHARE): boolean {
