@@ -2,6 +2,7 @@ import { groupBy } from "../core/groupBy.ts";
 import { detectBpmFromText, detectKeyFromText } from "../core/nameHints.ts";
 import type { KnownSong } from "../core/project/projectModel.ts";
 import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
+import type { RecordInput } from "../core/records.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
 import { classifyStemRole, NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
@@ -77,11 +78,10 @@ export function runImportPipeline(
 	};
 	const recordings = [...groupBy(paths, (path) => recordingOf(originalOf(path))).values()];
 	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
-	const files = recordings.map(([path = "", ...copies]) => ({
-		path: originalOf(path),
-		seconds: Math.max(...[path, ...copies].map(secondsOf)),
-		bytes: sizeOf(path),
-	}));
+	const files = recordings.map((copies) => {
+		const [path = ""] = copies;
+		return { path: originalOf(path), seconds: Math.max(...copies.map(secondsOf)), bytes: sizeOf(path) };
+	});
 	const named = detectSongs(files, archives).flatMap((info, index) =>
 		(recordings[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
 	);
@@ -89,14 +89,13 @@ export function runImportPipeline(
 	// Each set of a show may have its own "Intro".
 	const placeOf = ({ stem, folder, version }: (typeof named)[number]) =>
 		stem.songName === TECHNICAL_SONG ? TECHNICAL_SONG : [stem.songName, folder, version].join("\n");
-	const groups = [...groupBy(named, placeOf).values()].map((members) => ({
-		name: members[0]?.stem.songName ?? UNKNOWN_SONG,
-		title: members[0]?.title ?? UNKNOWN_SONG,
-		folder: members[0]?.folder ?? "",
-		version: members[0]?.version ?? 0,
-		restsOnLength: areNameless(members.map(({ stem }) => stem)),
-		stems: members.map(({ stem }) => stem),
-	}));
+	const groups = [...groupBy(named, placeOf).values()].flatMap((members) => {
+		const stems = members.map(({ stem }) => stem);
+		const [first] = members;
+		return first
+			? { ...first, name: first.stem.songName ?? "", restsOnLength: areNameless(stems), stems }
+			: [];
+	});
 	const songs = stage0MergeGroups(groups.filter(({ name }) => name !== TECHNICAL_SONG)).map(describeSong);
 	const technical = groups.find(({ name }) => name === TECHNICAL_SONG);
 	if (technical) {
@@ -165,17 +164,16 @@ function nameStem(
 	knownIndex: readonly KnownSongEntry[],
 ) {
 	const originalFileName = fileNameOf(filePath);
-	const { role } = info;
+	const { role, folder, version } = info;
 	const isTechnical = role.stemCategory === "technical";
 	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);
 	const needsReview = !known && info.songName === UNKNOWN_SONG && role.role === "Misc";
 	const stem = createStemModel({
-		...scanFile(filePath, originalFileName, info, facts),
+		...describeFile(filePath, info, facts),
+		...role,
 		detectedRole: role.role,
 		assignedStemSlot: role.role,
 		songName: known?.song.title ?? info.songName,
-		technicalRole: role.technicalRole,
-		stemCategory: role.stemCategory,
 		detectedPattern: isTechnical ? "technical" : known ? "known_song_match" : info.pattern,
 		detectedSection: isTechnical ? null : info.section,
 		confidenceReason: known ? `known_song_${known.confidence}` : role.confidenceReason,
@@ -185,27 +183,25 @@ function nameStem(
 		confidence: needsReview ? "medium" : role.confidence,
 		reviewStatus: needsReview ? "needs_review" : "confirmed",
 	});
+	const isClicking = info.isAmongClicks || holdsClick(readWords(originalFileName));
 	return {
-		stem: Object.assign(stem, {
-			holdsClick: info.isAmongClicks || holdsClick(readWords(originalFileName)),
-		}),
+		stem: Object.assign(stem, { holdsClick: isClicking }),
 		title: known?.song.title ?? info.title,
-		folder: info.folder,
-		version: info.version,
+		folder,
+		version,
 	};
 }
 
 /** What is known of the file itself. */
-function scanFile(
+function describeFile(
 	filePath: string,
-	originalFileName: string,
 	{ titleInName, folder, tempo }: SongInfo,
 	facts: Partial<AudioMetadata>,
-) {
+): RecordInput<StemModel> {
 	const quality = facts.audioQuality;
 	// "Haus Am See" is in no key.
-	const [label, songFolder] = [originalFileName, fileNameOf(folder)].map((name) =>
-		name.replaceAll("_", " ").replace(titleInName, ""),
+	const [label, songFolder] = [filePath, folder].map((path) =>
+		fileNameOf(path).replaceAll("_", " ").replace(titleInName, ""),
 	);
 	const bpm =
 		facts.bpmHint?.bpm ?? detectBpmFromText(label)?.bpm ?? detectBpmFromText(songFolder)?.bpm ?? tempo;
@@ -213,15 +209,15 @@ function scanFile(
 	// The headers of compressed files tell no length; all others must.
 	const isDamaged = facts.readable === false && SET_AUDIO_EXTENSIONS.includes(extOf(filePath));
 	return {
-		originalFileName,
+		...facts,
+		...quality,
+		originalFileName: fileNameOf(filePath),
 		filePath,
 		fileHash: hashString(filePath),
 		duration: facts.durationSeconds,
 		sampleRate: facts.sampleRate || null,
 		bitDepth: facts.bitDepth || null,
 		channels: facts.channels || null,
-		fileSizeBytes: facts.fileSizeBytes,
-		readable: facts.readable,
 		analysisStatus: facts.analysisStatus ?? (isDamaged ? "failed" : undefined),
 		analysisWarnings: facts.warnings,
 		analysisErrors: facts.errors,
@@ -229,16 +225,8 @@ function scanFile(
 		bpmSource: bpm ? "filename" : undefined,
 		detectedKey: key?.key,
 		keySource: key?.source,
-		peakDb: quality?.peakDb,
-		peakLinear: quality?.peakLinear,
-		rmsDb: quality?.rmsDb,
-		hasClipping: quality?.hasClipping,
-		clippingSampleCount: quality?.clippingSampleCount,
-		leadingSilenceMs: quality?.leadingSilenceMs,
-		trailingSilenceMs: quality?.trailingSilenceMs,
 		hasLeadingSilence: quality?.warnings.includes("leading_silence_detected") ?? false,
 		hasTrailingSilence: quality?.warnings.includes("trailing_silence_detected") ?? false,
-		audioQuality: quality,
 	};
 }
 

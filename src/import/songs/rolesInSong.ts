@@ -1,7 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { createStemModel, type StemModel } from "../../core/project/stemModel.ts";
 import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../core/text.ts";
-import { labelOf, readStemOfSong, roleOfStem, textOf } from "../roles/stemNames.ts";
+import { labelOf, readStemName, readStemOfSong, roleOfStem } from "../roles/stemNames.ts";
 import {
 	classifyStemRole,
 	isGuessed,
@@ -12,7 +12,7 @@ import {
 } from "../roles/stemRoleClassifier.ts";
 import { holdsClick, readWords } from "./nameWords.ts";
 import { fileNameOf, findSongFolders, withoutExtension } from "./songFolders.ts";
-import { isInstrument, readLabel } from "./stemLabels.ts";
+import { namesInstrument } from "./stemLabels.ts";
 
 const OTHER_VOICES = ["sopran", "soprane", "tenor", "tenore"];
 
@@ -37,23 +37,21 @@ export function nameAddedStems(
 ): KnownStem[] {
 	const describe = (filePath: string, role: StemRoleClassification, folder = ""): NamedStem => {
 		const originalFileName = fileNameOf(filePath);
-		const facts = { filePath, originalFileName, songName: title, detectedRole: role.role };
-		const isAmongClicks = isWholeSong(role) && holdsClick(readWords(folder));
-		return Object.assign(createStemModel({ ...role, ...facts }), {
-			holdsClick: isAmongClicks || holdsClick(readWords(originalFileName)),
-		});
+		const names = { filePath, originalFileName, songName: title, detectedRole: role.role };
+		const clicking = isWholeSong(role) ? [originalFileName, folder] : [originalFileName];
+		return {
+			...createStemModel({ ...role, ...names }),
+			holdsClick: clicking.some((name) => holdsClick(readWords(name))),
+		};
 	};
 	const present = stems.map(({ fileName, role, isRoleGuessed }) =>
 		describe(fileName, { ...classifyStemRole(role), role, confidence: isRoleGuessed ? "medium" : "high" }),
 	);
-	const folders = findSongFolders(paths, []).map(({ sortedBy }) => sortedBy);
-	const added = paths.map((path, index) =>
-		describe(
-			path,
-			roleOfStem(readStemOfSong(fileNameOf(path), title), title, folders[index]),
-			folders[index],
-		),
-	);
+	const folders = findSongFolders(paths, []);
+	const added = paths.map((path, index) => {
+		const folder = folders[index]?.sortedBy;
+		return describe(path, roleOfStem(readStemOfSong(fileNameOf(path), title), title, folder), folder);
+	});
 	settleRoles([...present, ...added], title);
 	return added.map((stem) => ({
 		fileName: stem.originalFileName,
@@ -78,7 +76,7 @@ function leaveOutClicks(stems: readonly NamedStem[]): void {
 	const music = stems.filter((stem) => stem.stemCategory !== "technical");
 	const isOnlyMusic = music.every(({ holdsClick }) => holdsClick);
 	for (const stem of isOnlyMusic ? [] : music.filter(({ holdsClick }) => holdsClick)) {
-		stem.detectedRole = stem.assignedStemSlot = role;
+		setRole(stem, role);
 		Object.assign(stem, { technicalRole, stemCategory, confidenceReason, itemKind: "technical_stem" });
 	}
 }
@@ -105,17 +103,14 @@ function nameMainMix(stems: readonly StemModel[]): void {
 	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
 	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
 	if (mains.length === voices.length) return;
-	for (const stem of mains) stem.detectedRole = stem.assignedStemSlot = "Master";
+	for (const stem of mains) setRole(stem, "Master");
 }
 
 /** "Alt" is a voice beside "Tenor", else another take. */
 function nameAltos(stems: readonly StemModel[], title: string): void {
 	const labels = stems.map(({ originalFileName }) => labelOf(readStemOfSong(originalFileName, title)));
 	if (!labels.some((label) => OTHER_VOICES.includes(label))) return;
-	for (const stem of stems.filter((_, index) => labels[index] === "alt")) {
-		stem.detectedRole = stem.assignedStemSlot = "Backing Vocals";
-		stem.confidence = "high";
-	}
+	for (const stem of stems.filter((_, index) => labels[index] === "alt")) setRole(stem, "Backing Vocals");
 }
 
 /**
@@ -133,11 +128,13 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
 	for (const stem of stems.filter(isSong)) {
 		// In the song "Piano" it is the piano.
-		const label = readLabel(textOf(readWords(stem.originalFileName).words));
-		const isStem = isInstrument(label) && !label.isTechnical && label.kind !== "whole";
-		stem.detectedRole = stem.assignedStemSlot = isStem ? label.kind : "Master";
-		stem.confidence = "high";
+		const isStem = namesInstrument(readStemName(stem.originalFileName));
+		setRole(stem, isStem ? classifyStemRole(stem.originalFileName).role : "Master");
 	}
+}
+
+function setRole(stem: StemModel, role: string): void {
+	Object.assign(stem, { detectedRole: role, assignedStemSlot: role, confidence: "high" });
 }
 
 export function isBand(roles: ReadonlySet<string>): boolean {

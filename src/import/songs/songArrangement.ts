@@ -16,54 +16,18 @@ export interface ArrangedSong {
 	lengthTime?: number | null;
 }
 
-export type ArrangementType =
-	| "technical_only"
-	| "instrumental_only"
-	| "backing_track"
-	| "single_file"
-	| "playback_bundle"
-	| "fullmix"
-	| "stemmed"
-	| "unknown_review";
+export type ArrangementType = ReturnType<typeof classifyArrangementType>;
+export type ArrangementDescription = ReturnType<typeof describeArrangement>;
 
-export interface ArrangementDescription {
-	songArrangementType: ArrangementType;
-	isSingleFileSong: boolean;
-	isPlaybackBundle: boolean;
-	hasBackingTrack: boolean;
-	hasClick: boolean;
-	hasCue: boolean;
-	hasLtc: boolean;
-	technicalFileCount: number;
-	buildableFileCount: number;
-	arrangementConfidence: "low" | "medium";
-	arrangementReason: string;
-}
-
-export const TECHNICAL_ROLES: ReadonlySet<string> = new Set([
-	"click",
-	"cue",
-	"ltc",
-	"timecode",
-	"guide",
-	"loop_guide",
-	"sections_cc",
-]);
-
-const SINGLE_FILE_TYPES: ReadonlySet<ArrangementType> = new Set([
-	"single_file",
-	"fullmix",
-	"backing_track",
-	"instrumental_only",
-]);
-
+const TECHNICAL_ROLES = ["click", "cue", "ltc", "timecode", "guide", "loop_guide", "sections_cc"];
+const SINGLE_FILE_TYPES = ["single_file", "fullmix", "backing_track", "instrumental_only"];
 const REASONS: Partial<Record<ArrangementType, string>> = {
 	playback_bundle: "buildable_plus_technical",
 	single_file: "single_buildable_no_technical",
 };
 
 export function isTechnicalStem(stem: ArrangedStem): boolean {
-	return TECHNICAL_ROLES.has(technicalRole(stem)) || stem.stemCategory === "technical";
+	return TECHNICAL_ROLES.includes(technicalRole(stem)) || stem.stemCategory === "technical";
 }
 
 export function isIgnoredStem(stem: ArrangedStem): boolean {
@@ -80,7 +44,7 @@ export function partitionStems<Stem extends ArrangedStem>(stems: readonly Stem[]
 	return { technical, buildable, slots: new Set(buildable.map(effectiveSlot)) };
 }
 
-export function classifyArrangementType(stems: readonly ArrangedStem[] = []): ArrangementType {
+export function classifyArrangementType(stems: readonly ArrangedStem[] = []) {
 	const { technical, buildable, slots } = partitionStems(stems);
 	if (buildable.length === 0) return technical.length > 0 ? "technical_only" : "unknown_review";
 	if (technical.length > 0) return "playback_bundle";
@@ -92,13 +56,13 @@ export function classifyArrangementType(stems: readonly ArrangedStem[] = []): Ar
 	return slots.has("Backing Track") ? "backing_track" : "stemmed";
 }
 
-export function describeArrangement(stems: readonly ArrangedStem[] = []): ArrangementDescription {
+export function describeArrangement(stems: readonly ArrangedStem[] = []) {
 	const type = classifyArrangementType(stems);
 	const { technical, buildable, slots } = partitionStems(stems);
 	const roles = new Set(technical.map(technicalRole));
 	return {
 		songArrangementType: type,
-		isSingleFileSong: SINGLE_FILE_TYPES.has(type),
+		isSingleFileSong: SINGLE_FILE_TYPES.includes(type),
 		isPlaybackBundle: type === "playback_bundle",
 		hasBackingTrack: slots.has("Backing Track"),
 		hasClick: roles.has("click"),

@@ -1,9 +1,8 @@
 import { remembered } from "../remembered.ts";
-import { labelOf, textOf } from "../roles/stemNames.ts";
+import { labelOf, type StemName, textOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
 import { CHANNEL_WORDS, CONTAINER_WORDS, joinsNext, wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
-import type { Stem } from "./stem.ts";
 
 /** What a name says besides the title. */
 export interface Label {
@@ -21,7 +20,7 @@ export function isInstrument({ isNamed, oddWords }: Label): boolean {
 }
 
 /** "Kick", but neither "Playback" nor "Hip Hop Kids" */
-export function namesInstrument(stem: Stem): boolean {
+export function namesInstrument(stem: StemName): boolean {
 	const label = readLabel(labelOf(stem));
 	return isInstrument(label) && !label.isTechnical && label.kind !== "whole";
 }
