@@ -49,39 +49,29 @@ export function detectSongs(
 	files: readonly { path: string; seconds: number; bytes: number }[],
 	archives: readonly ImportedArchive[] = [],
 ): SongInfo[] {
-	const songFolders = findSongFolders(
+	const folders = findSongFolders(
 		files.map(({ path }) => path),
 		archives,
 	);
-	const named = songFolders.map((folder, index): Stem => {
-		const { path = "", seconds = 0, bytes = 0 } = files[index] ?? {};
-		return {
-			...readStemName(fileNameOf(path)),
-			end: 0,
-			folder,
-			isAmongClicks: holdsClick(readWords(folder.sortedBy)),
-			seconds,
-			bytes,
-			song: null,
-		};
+	const stems = folders.map((folder, index): Stem => {
+		const { path, ...lengths } = files[index] ?? { path: "", seconds: 0, bytes: 0 };
+		const isAmongClicks = holdsClick(readWords(folder.sortedBy));
+		return { ...readStemName(fileNameOf(path)), ...lengths, end: 0, folder, isAmongClicks, song: null };
 	});
-	titleByFacts(named);
-	const cues = new Set(findShowCues(named));
-	findSongs(named.filter((stem) => !cues.has(stem)));
-	const stems = named.map((stem) => (cues.has(stem) ? titleWhole(stem) : stem));
+	titleByFacts(stems);
+	titleShowCues(stems);
+	findSongs(stems.filter(({ song }) => !song));
 	findMusicAmongTechnical(stems);
-	const titles = writeTitles(new Set(stems.flatMap((stem) => stem.song ?? [])));
+	const titles = writeTitles(new Set(stems.flatMap(({ song }) => song ?? [])));
 	const tempos = new Map(
 		[...groupBy(stems, ({ song }) => song)].map(([song, own]) => [song, sharedTempo(own)]),
 	);
-	const untitled = new Set(
-		stems.filter((stem) => !stem.song && !isTechnical(stem)).map(({ folder }) => folder.path),
-	);
+	const untitled = stems.filter((stem) => !stem.song && !isTechnical(stem));
 	return stems.map((stem) => {
 		// A click beside stems without a title is theirs.
-		const belongsToNone = !untitled.has(stem.folder.path) && isTechnical(stem);
+		const isAlone = isTechnical(stem) && untitled.every(({ folder }) => folder.path !== stem.folder.path);
 		const title = stem.song ? titles.get(stem.song) : undefined;
-		const info = describeStem(stem, title, belongsToNone ? TECHNICAL_SONG : UNKNOWN_SONG);
+		const info = describeStem(stem, title, isAlone ? TECHNICAL_SONG : UNKNOWN_SONG);
 		return { ...info, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
 	});
 }
@@ -102,24 +92,19 @@ function titleByFacts(stems: readonly Stem[]): void {
  * "Cue 01 Overture" and "Q2 Rain" are a theatre's playbacks. But some lead the band: they are spoken, or as long as its
  * music.
  */
-function findShowCues(stems: readonly Stem[]): Stem[] {
+function titleShowCues(stems: readonly Stem[]): void {
 	const cues = stems.filter(({ name: { words } }) => /^(?:cue|q) \d+$/.test(textOf(words.slice(0, 2))));
 	const music = stems.filter((stem) => !cues.includes(stem) && !isTechnical(stem));
 	const isLed = (stem: Stem) => !isWhole(stem) || cues.some((cue) => areEquallyLong([cue, stem]));
-	const areSpoken = cues.every(
-		({ seconds, bytes }) => (seconds || bytes / MOST_BYTES) < LONGEST_SPEECH_SECONDS,
-	);
-	if (areSpoken || areEquallyLong(cues) || music.some(isLed)) return [];
-	// "Q3 Market - Choir" and "Q3 Market - Band" are stems.
-	return [...groupBy(cues, ({ name }) => name.words[1]?.key).values()].flatMap((cue) =>
-		cue.length === 1 ? cue : [],
-	);
-}
-
-function titleWhole(stem: Stem): Stem {
-	const { name } = stem;
-	const song = { name, words: name.words, number: null, version: 0 };
-	return { ...stem, start: 0, from: 0, to: name.words.length, song };
+	const isSpoken = ({ seconds, bytes }: Stem) => (seconds || bytes / MOST_BYTES) < LONGEST_SPEECH_SECONDS;
+	if (cues.every(isSpoken) || areEquallyLong(cues) || music.some(isLed)) return;
+	for (const [cue, ...others] of groupBy(cues, ({ name }) => name.words[1]?.key).values()) {
+		// "Q3 Market - Choir" and "Q3 Market - Band" are stems.
+		if (!cue || others.length > 0) continue;
+		const { name } = cue;
+		const song = { name, words: name.words, number: null, version: 0 };
+		Object.assign(cue, { start: 0, from: 0, to: name.words.length, song });
+	}
 }
 
 /**

@@ -1,4 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
+import { remembered } from "../remembered.ts";
 import { keyOf, kindsOfWords, startsWithNumber } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import {
@@ -84,30 +85,18 @@ export function findSongFolders(
 		const { archive, name } = findArchive(path, archives);
 		return archive ? `${slashed(archive.extractRoot)}/${fileNameOf(archive.zipPath)}/${name}` : name;
 	});
-	const sortingFolders = findSortingFolders(places);
-	const oddSongs = findSongsCalledLikeStems(places);
-	const found = new Map<string, SongFolder>();
-
-	const findFolder = (path: string): SongFolder => {
-		let folder = found.get(path);
-		if (!folder) {
-			folder = readFolder(path);
-			found.set(path, folder);
-		}
-		return folder;
-	};
-	const readFolder = (path: string): SongFolder => {
+	const songs = tellSongs(places);
+	const findFolder: (path: string) => SongFolder = remembered((path) => {
 		if (PLACES.some((place) => place.test(path))) return { path, title: null, sortedBy: "" };
 		const folderName = fileNameOf(path);
 		const name = readWords(folderName);
-		const ownWords = () => (oddSongs.has(path) ? [...name.words] : withoutContainerWords(name));
-		const words = sortingFolders.has(path) ? [] : ownWords();
+		const isSong = songs.get(path);
+		const words = isSong ? [...name.words] : isSong === false ? [] : withoutContainerWords(name);
 		const number = (startsWithNumber(words, name) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number, version: 0 }, sortedBy: "" };
 		const above = findFolder(parentOf(path));
 		return { ...above, sortedBy: `${above.sortedBy}/${folderName}` };
-	};
-
+	});
 	return places.map((path) => findFolder(parentOf(path)));
 }
 
@@ -115,42 +104,34 @@ function parentOf(path: string): string {
 	return path.slice(0, Math.max(path.lastIndexOf("/"), 0));
 }
 
-/** Beside "Drums" and "Bass", "Gtr L" is no song either, when the files in it are called after songs. */
-function findSortingFolders(filePaths: readonly string[]): Set<string> {
-	const folders = groupBy(filePaths, parentOf);
-	const isSorting = (folder: string) => {
-		const kinds = kindsIn(folder);
-		// Nothing remains of "Con click".
-		if (kinds.has("title") || (kinds.size > 0 && !kinds.has("role"))) return false;
-		const files = folders.get(folder) ?? [];
-		return files.filter((file) => kindsIn(file).has("title")).length * 2 > files.length;
-	};
-	return new Set(
-		[...groupBy(folders.keys(), parentOf).values()].flatMap((siblings) => {
-			const sorting = siblings.filter(isSorting);
-			return sorting.length * 2 > siblings.length ? sorting : [];
-		}),
-	);
-}
-
-/** Among the folders of songs, "Strings" is a song as well, when it holds stems of several kinds. */
-function findSongsCalledLikeStems(filePaths: readonly string[]): Set<string> {
+/**
+ * Whether folders are songs, where their files and neighbours tell it better than their names. Beside "Drums" and "Bass",
+ * "Gtr L" is none when the files in it are called after songs. Among songs, "Strings" is one when it holds several kinds of
+ * stems.
+ */
+function tellSongs(filePaths: readonly string[]): Map<string, boolean> {
 	const folders = groupBy(filePaths, parentOf);
 	const isTitled = (path: string) => kindsIn(path).has("title");
+	const sortsSongs = (folder: string) => {
+		const kinds = kindsIn(folder);
+		const files = folders.get(folder) ?? [];
+		// Nothing remains of "Con click".
+		return (kinds.size === 0 || kinds.has("role")) && files.filter(isTitled).length > files.length / 2;
+	};
 	const holdsStems = (folder: string) => {
 		const stems = (folders.get(folder) ?? []).filter((file) => !isTitled(file));
-		const music = stems
-			.map((file) => classifyStemRole(fileNameOf(file)))
-			.filter(({ stemCategory }) => stemCategory === "song");
-		return new Set(music.map(({ role }) => role)).size > 1;
+		const roles = stems.map((file) => classifyStemRole(fileNameOf(file)));
+		return new Set(roles.flatMap(({ role, stemCategory }) => (stemCategory === "song" ? role : []))).size > 1;
 	};
-	return new Set(
-		[...groupBy(folders.keys(), parentOf).values()].flatMap((siblings) => {
-			const titled = siblings.filter(isTitled).length;
-			const areSongs = titled > 1 && titled * 2 >= siblings.length;
-			return areSongs ? siblings.filter((folder) => !isTitled(folder) && holdsStems(folder)) : [];
-		}),
-	);
+	const told = [...groupBy(folders.keys(), parentOf).values()].flatMap((siblings): [string, boolean][] => {
+		const untitled = siblings.filter((folder) => !isTitled(folder));
+		const titled = siblings.length - untitled.length;
+		const sorting = untitled.filter(sortsSongs);
+		if (sorting.length > siblings.length / 2) return sorting.map((folder) => [folder, false]);
+		const songs = titled > 1 && titled >= untitled.length ? untitled.filter(holdsStems) : [];
+		return songs.map((folder) => [folder, true]);
+	});
+	return new Map(told);
 }
 
 export function kindsIn(path: string): Set<WordKind> {
