@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
-import { isTechnical, lengthOf, type Stem } from "./stem.ts";
+import { lengthOf, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
 
 /** What the names of an import tell together. */
@@ -17,8 +17,7 @@ export interface ImportNames {
 const NEARLY_ALL = 0.8;
 
 export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): ImportNames {
-	const inFolders = [...folders.values()];
-	const stems = inFolders.flat();
+	const stems = [...folders.values()].flat();
 	return {
 		common: findCommonWords(stems),
 		uses: countUses(stems),
@@ -28,28 +27,25 @@ export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): Imp
 }
 
 function findCommonWords(stems: readonly Stem[]): Set<string> {
-	const music = stems.filter((stem) => !isTechnical(stem));
-	// Beside the only playback, its click shows what both say.
-	const named = music.length === 1 ? stems : music;
-	const words = named.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
-	const uses = groupBy(words, (word) => word);
-	const isCommon = (word: string) => (uses.get(word)?.length ?? 0) > Math.max(1, NEARLY_ALL * named.length);
+	const words = stems.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
+	const isCommon = (uses: readonly string[]) => uses.length > Math.max(1, NEARLY_ALL * stems.length);
 	// Short numbers count songs and stems.
-	return new Set([...uses.keys()].filter((word) => isCommon(word) && /\D|\d{4}/.test(word)));
+	const found = [...groupBy(words, (word) => word)].filter(
+		([word, uses]) => isCommon(uses) && /\D|\d{4}/.test(word),
+	);
+	return new Set(found.map(([word]) => word));
 }
 
 function countUses(stems: readonly Stem[]): Map<string, number> {
 	const titles = new Map<string, Set<string>>();
-	const note = (label: string, title: string) =>
-		titles.set(label, (titles.get(label) ?? new Set()).add(title));
 	for (const stem of stems) {
 		const words = stem.name.words.slice(stem.start);
 		// "Tuba/Home" and "Drums/Home" are one song, which has one length.
 		const song = Math.round(lengthOf(stem)) || stem.folder.path;
 		for (const at of words.keys()) {
-			const [first, last] = [keyOf(words.slice(0, at)), keyOf(words.slice(at))];
-			note(last, `${song}/${first}`);
-			note(first, `${song}/${last}`);
+			const parts = [keyOf(words.slice(0, at)), keyOf(words.slice(at))];
+			for (const [label = "", title] of [parts, parts.toReversed()])
+				titles.set(label, (titles.get(label) ?? new Set()).add(`${song}/${title}`));
 		}
 	}
 	return new Map([...titles].map(([label, found]) => [label, found.size]));

@@ -1,62 +1,81 @@
+import { groupBy } from "../../core/groupBy.ts";
 import { keyOf, textOf } from "../roles/stemNames.ts";
 import { joinsNext, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import type { Stem } from "./stem.ts";
+import { isBareTempo, type NameWord, type NameWords } from "./nameWords.ts";
+import type { Song } from "./songReadings.ts";
+import { groupByLength, isTechnical, type Stem } from "./stem.ts";
 import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
 import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
-/** What tells a click from a song that is called like one. */
-export interface ClickFacts {
-	/** Files that are as long as another. */
-	equallyLong: ReadonlySet<Stem>;
-	holdsClicks: boolean;
-	/** "01 Home" and "02 Metronome" */
-	areNumberedSongs: boolean;
+/** Finds the titles of files that share theirs with no other in their folder: "Home Playback", but "Piano Man". */
+export function placeLoneTitles(songs: readonly Song[], names: ImportNames): Song[] {
+	const stems = songs.flat().map(({ stem }) => stem);
+	const equallyLong = groupByLength(stems).flatMap((group) => (group.length > 1 ? group : []));
+	const holdsClicks = equallyLong.some(isTechnical) || stems.every(isTechnical);
+	// "Metronome" does, but "02 Metronome" is a song like "01 Home", and so is "Es macht Klick" where nothing else clicks.
+	const leadsBand = ({ stem, from, to, rest }: Place) => {
+		const { isTechnical: isLead, kind } = labelOfWords(rest);
+		if (!isLead || kind === "LTC") return isLead;
+		return from === to ? stem.start === 0 || equallyLong.includes(stem) : kind === "Click" && holdsClicks;
+	};
+	const isTitle = (place: Place) =>
+		isInstrument(labelOfWords(place.rest)) && (leadsBand(place) || standsApart(place, names));
+	const placed = songs.map((song) => {
+		const [place] = song;
+		// The title of a folder is certain.
+		const isOpen = place && song.length === 1 && !place.isParted;
+		return isOpen ? [findPlaces(place.stem).find(isTitle) ?? place] : song;
+	});
+	const titles = groupBy(placed.flat(), (place) => keyOf(titleOf(place)));
+	// "Home Playback" and "Home Playback (-2)" are two songs, and each is called by its whole name.
+	const isVersion = (place: Place) =>
+		titles.get(keyOf(titleOf(place)))?.length !== 1 && !labelOfWords(place.rest).isTechnical;
+	return placed.map((song, index) => (song.length === 1 && song.some(isVersion) && songs[index]) || song);
 }
 
-/** Reads the name of a file with which no other shares a title: "Home Playback" is "Home", but "Piano Man" is a title. */
-export function placeLoneTitle(stem: Stem, folder: ClickFacts & ImportNames & { isBehind: boolean }): Place {
-	const { isBehind } = folder;
-	const whole = placeTitle(stem, stem.name.words.length - stem.start, isBehind);
-	if (leadsShow(whole, folder)) return placeTitle(stem, 0, isBehind);
-	const titles = titleOf(whole)
-		.map((_, index) => index)
-		.slice(1)
-		.reverse();
-	const stemOf = (isBehind: boolean, isStem: (place: Place) => boolean) =>
-		titles.map((titleWords) => placeTitle(stem, titleWords, isBehind)).find(isStem);
-	const isClick = (place: Place) => namesStem(place) && leadsSong(place, folder);
-	const isApart = (place: Place) => namesStem(place) && standsApart(place, folder);
-	return stemOf(isBehind, isClick) ?? stemOf(!isBehind, isClick) ?? stemOf(isBehind, isApart) ?? whole;
+/** Gives late stems to the songs that others are named after: "Vox Home" and "Home Mix" to "Home Drums" and "Home Bass". */
+export function joinStrays(stems: readonly Stem[], common: ReadonlySet<string>): void {
+	const keyFor = (title: readonly NameWord[]) =>
+		keyOf(title.filter(({ key }) => !common.has(key) && !isBareTempo(key))) || keyOf(title);
+	const songs = [...groupBy(stems, ({ song }) => song)];
+	const known = new Map(
+		songs.flatMap(([song, files]) => (song && files.length > 1 ? [[keyFor(song.words), song]] : [])),
+	);
+	for (const stem of songs.flatMap(([, files]) => (files.length === 1 ? files : []))) {
+		const place = findPlaces(stem).find((each) => known.has(keyFor(titleOf(each))));
+		const song = place && known.get(keyFor(titleOf(place)));
+		if (song && !isInOtherKey(stem.name, song.name))
+			Object.assign(stem, { from: place.from, to: place.to, song });
+	}
 }
 
-/** "Metronome" is a song only among numbered ones. */
-function leadsShow(place: Place, { equallyLong, areNumberedSongs }: ClickFacts): boolean {
-	const { stem } = place;
-	const label = labelOfWords(titleOf(place));
-	const isSong = areNumberedSongs && !equallyLong.has(stem);
-	return label.isTechnical && isInstrument(label) && (!isSong || label.kind === "LTC");
+/** "Home (Key of A) Track" beside the stems of "Home-G". */
+function isInOtherKey(name: NameWords, song: NameWords): boolean {
+	const [own, other] = [name, song].map(({ facts }) =>
+		facts.find(({ kind }) => kind === "key")?.text.replace(/^.*\s/, ""),
+	);
+	return own !== undefined && own !== other;
 }
 
-/** What stands in one bracket belongs together, and so does what is with or without something: "Home mit Chor". */
-function namesStem(place: Place): boolean {
-	const { stem, rest, isParted } = place;
-	if (joinsNext(titleOf(place).at(-1)?.key ?? "")) return false;
-	const isInBracket = /[([][^)\]]*$/.test(stem.name.text.slice(0, rest[0]?.start));
-	return isInstrument(labelOfWords(rest)) && !namesVersion(rest) && (isParted || !isInBracket);
+/** All that may be the title of a file, while the rest of its name says what stem it is. */
+function findPlaces(stem: Stem): Place[] {
+	const { start, end, name } = stem;
+	const [none = 0, ...titles] = name.words.slice(start).keys();
+	const namesStem = (place: Place) => {
+		const { rest, isParted } = place;
+		// What stands in one bracket belongs together, and so does what is with or without something: "Home mit Chor".
+		const isInBracket = /[([][^)\]]*$/.test(name.text.slice(0, rest[0]?.start));
+		const isJoined = joinsNext(titleOf(place).at(-1)?.key ?? "") || (isInBracket && !isParted);
+		return labelOfWords(rest).oddWords === 0 && !namesVersion(rest) && !isJoined;
+	};
+	return [none, ...titles.reverse()]
+		.flatMap((count) => [start, end - count].map((from) => placeTitle(stem, from, from + count)))
+		.filter(namesStem);
 }
 
-/** "Home Click" does, where it is as long as "Home", but "Still Counting" is a song, and "07 Ansage" is for the audience. */
-function leadsSong(
-	{ stem, rest }: Place,
-	{ equallyLong, holdsClicks, areNumberedSongs }: ClickFacts,
-): boolean {
-	const { isTechnical, kind } = labelOfWords(rest);
-	if (!isTechnical || kind === "LTC") return isTechnical;
-	return kind === "Click" ? holdsClicks || equallyLong.has(stem) : equallyLong.has(stem) && !areNumberedSongs;
-}
-
-function standsApart({ rest, isParted }: Place, { uses, hasFolders }: ImportNames): boolean {
+function standsApart({ stem, from, to, rest, isParted }: Place, { uses, hasFolders }: ImportNames): boolean {
+	if (from > stem.start || from === to) return false;
 	const { kind } = labelOfWords(rest);
 	// "Party Mix" is a title.
 	const isPlayback = kind === "whole" && textOf(rest) !== "mix";

@@ -1,10 +1,9 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
+import { hasTitle, numberOf } from "../roles/stemNames.ts";
 import { isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import { type ClickFacts, placeLoneTitle } from "./loneFiles.ts";
 import type { NameWord } from "./nameWords.ts";
-import { groupByLength, isTechnical, type Stem } from "./stem.ts";
+import type { Stem } from "./stem.ts";
 import { isInstrument, isPlaybackWord, type Label, labelOfWords } from "./stemLabels.ts";
 import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
@@ -20,7 +19,7 @@ interface Reading {
 	assumptions: number;
 }
 
-interface Folder extends ImportNames, ClickFacts {
+interface Folder extends ImportNames {
 	/** Whether titles stand behind: "Kick - Home", "Bass - Home". */
 	isBehind: boolean;
 	/** Whether its files may be the stems of the song that it is called after. */
@@ -33,14 +32,15 @@ interface Folder extends ImportNames, ClickFacts {
 export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSongFolders: boolean): Song[] {
 	const readPart = (part: readonly Stem[], sharesNumber: boolean): Reading => {
 		const isAmongStems = names.isAmongStems && !sharesNumber;
-		const folder = { ...names, isAmongStems, ...findClickFacts(part), sharesNumber };
+		const folder = { ...names, isAmongStems, sharesNumber };
 		const couldBeSong = !holdsSongFolders;
 		const front = readNames(part, { ...folder, couldBeSong, isBehind: false });
 		const behind = readNames(part, { ...folder, couldBeSong: false, isBehind: true });
 		const { songs, assumptions } = behind.assumptions < front.assumptions ? behind : front;
+		// "04. Adlibs" and "04. Drums" have no other title.
 		const nameSong = (song: Song) =>
-			song.map((place) => (hasTitle(place) || !sharesNumber ? place : placeNumber(place)));
-		return { songs: keepVersionsApart(songs).map(nameSong), assumptions };
+			song.map((place) => (hasTitle(place) || !sharesNumber ? place : placeTitle(place.stem, 0, 1)));
+		return { songs: songs.map(nameSong), assumptions };
 	};
 	const whole = readPart(stems, false);
 	const numbers = groupBy(stems, numberOf);
@@ -50,16 +50,6 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	if (!areCounted || numbers.size < 2) return [...whole.songs];
 	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
 	return [...(parts.assumptions <= whole.assumptions + 1 ? parts : whole).songs];
-}
-
-function findClickFacts(stems: readonly Stem[]): ClickFacts {
-	const equallyLong = new Set(groupByLength(stems).flatMap((group) => (group.length > 1 ? group : [])));
-	const numbers = new Set(stems.filter(({ start }) => start === 1).map(numberOf)).size;
-	return {
-		equallyLong,
-		holdsClicks: [...equallyLong].some(isTechnical) || stems.every(isTechnical),
-		areNumberedSongs: numbers === stems.length,
-	};
 }
 
 /** The files of a folder may be the stems of the song that it is called after, or bring titles of their own. */
@@ -77,11 +67,13 @@ function readNames(stems: readonly Stem[], folder: Folder): Reading {
 
 /** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
 function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Reading {
-	const [first, ...others] = stems;
-	if (first && others.length === 0) return readAlone(first, folder);
+	if (stems.length === 1) return readAlone(stems);
 	const groups = readByNextWord(stems, sharedWords, folder);
 	const songs = join(groups);
-	const places = stems.map((stem) => placeTitle(stem, sharedWords, folder.isBehind));
+	const places = stems.map((stem) => {
+		const from = folder.isBehind ? stem.end - sharedWords : stem.start;
+		return placeTitle(stem, from, from + sharedWords);
+	});
 	const title = titleOf(places[0] as Place);
 	const areRead = songs.songs.length === 1 || folder.isBehind;
 	if ((groups.length === 1 && areRead) || isNoTitle(title, places, folder.isBehind)) return songs;
@@ -106,22 +98,18 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 		(folder.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
 			?.key;
 	return [...groupBy(stems, nextWord)].map(([word, group]) => ({
-		...(word === undefined ? readNamesakes(group, folder) : read(group, sharedWords + 1, folder)),
+		...(word === undefined ? readAlone(group) : read(group, sharedWords + 1, folder)),
 		stems: group,
 	}));
 }
 
-/** "Drums/Home" and "Bass/Home" are one song. */
-function readNamesakes(stems: readonly Stem[], folder: Folder): Reading {
-	const { songs, assumptions } = join(stems.map((stem) => readAlone(stem, folder)));
-	return { songs, assumptions: assumptions / new Set(stems.map(({ folder }) => folder.sortedBy)).size };
-}
-
-function readAlone(stem: Stem, folder: Folder): Reading {
-	const place = placeLoneTitle(stem, folder);
+/** Every file is a song, but "Drums/Home" and "Bass/Home" are one. */
+function readAlone(stems: readonly Stem[]): Reading {
+	const songs = stems.map((stem) => [placeTitle(stem, stem.start, stem.name.words.length)]);
 	// "Home Click" is rather a click than a song.
-	const label = labelOfWords(stem.name.words.slice(stem.start));
-	return { songs: [[place]], assumptions: label.isTechnical || saysNoTitle(label) ? 1.3 : 1 };
+	const areClicks = songs.flat().some((place) => labelOfWords(titleOf(place)).isTechnical);
+	const folders = new Set(stems.map(({ folder }) => folder.sortedBy));
+	return { songs, assumptions: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
 }
 
 /** "Click" and "Playback" */
@@ -146,25 +134,6 @@ function readAsSong(
 		assumptions: own.reduce((sum, group) => sum + weigh(group), assumed.song),
 	};
 	return join([song, ...groups.filter((group) => !isOwn(group))]);
-}
-
-/** "Home Playback" and "Home Playback (-2)" are two songs, and each is called by its whole name. */
-function keepVersionsApart(songs: readonly Song[]): readonly Song[] {
-	const keyFor = ([first]: Song) => (first ? keyOf(titleOf(first)) : "");
-	const isPlayback = (song: Song) =>
-		song.length === 1 && song.every((place) => hasTitle(place) && !labelOfWords(place.rest).isTechnical);
-	const titles = groupBy(songs, keyFor);
-	return songs.map((song) => {
-		const isVersion = isPlayback(song) && (titles.get(keyFor(song))?.length ?? 0) > 1;
-		return isVersion
-			? song.map(({ stem }) => placeTitle(stem, stem.name.words.length - stem.start, false))
-			: song;
-	});
-}
-
-/** "04. Adlibs" and "04. Drums" have no other title. */
-function placeNumber({ stem }: Place): Place {
-	return { ...placeTitle({ ...stem, start: 0 }, 1, false), stem };
 }
 
 function join(readings: readonly Reading[]): Reading {

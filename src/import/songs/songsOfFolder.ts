@@ -3,32 +3,28 @@ import { hasTitle, keyOf, labelOf, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
 import { CHANNEL_SIDES, CONTAINER_WORDS, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { compareNames } from "./importNames.ts";
+import { joinStrays, placeLoneTitles } from "./loneFiles.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
 import { readFolder, type Song } from "./songReadings.ts";
 import { isShortFor, type SongTitle } from "./songTitles.ts";
 import { splitVersions } from "./songVersions.ts";
 import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
 import { labelOfWords } from "./stemLabels.ts";
-import { findStrayStems } from "./strayStems.ts";
 
 /** Names the song of every stem. */
 export function findSongs(stems: readonly Stem[]): void {
 	const folders = groupBy(stems, ({ folder }) => folder.path);
 	const names = compareNames(folders);
-	const songs = [...folders].flatMap(([path, inside]) => {
+	for (const [path, inside] of folders) {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
 		countVoices(inside);
 		findTitleEnds(inside, names.common);
-		return readFolder(inside, names, below.length > 1);
-	});
-	const stray = findStrayStems(songs, names.common);
-	const strayStems = new Set([...stray.keys()].map(({ stem }) => stem));
-	const found = songs.filter((song) => !song.some(({ stem }) => strayStems.has(stem)));
-	for (const { stem, from, to } of [...found.flat(), ...stray.keys()]) {
-		Object.assign(stem, { start: Math.min(stem.start, from), from, to });
+		const songs = placeLoneTitles(readFolder(inside, names, below.length > 1), names);
+		for (const { stem, from, to } of songs.flat())
+			Object.assign(stem, { start: Math.min(stem.start, from), from, to });
+		nameSongs(songs);
 	}
-	for (const inFolder of groupBy(found, ([first]) => first?.stem.folder.path).values()) nameSongs(inFolder);
-	for (const [{ stem }, [first]] of stray) stem.song = first?.stem.song ?? null;
+	joinStrays(stems, names.common);
 	for (const stem of stems) leaveOutWords(stem, names.common);
 }
 
