@@ -112,16 +112,18 @@ export function weighStems(places: readonly Place[], names: SongNames): Assumpti
 		const oddName = ASSUMED.oddStem + ASSUMED.oddWord * (label.oddWords - 1);
 		return oddName * (1 - (ASSUMED.amongInstruments * parts.length) / music.length);
 	};
+	const isAmongSongFolders = names.isSongFolder && names.hasFolders && names.isAmongStems;
 	const weigh = (file: Candidate) => {
 		if (areCounted || ofOtherSongs.has(file) || isVersion(file, shared)) return Infinity;
 		if (isKnown(file)) return 0;
 		const isOdd = !file.isPart && !file.isPlayback && file.key !== "";
 		if (isOdd && inBrackets(file) !== areInBrackets) return Infinity;
 		const isStem =
-			names.isSongFolder && file.from === file.to && (areMostlyParts || (file.isUsual && parts.length > 0));
-		return Math.max(0, weighName(file) + (isStem ? 0 : weighLength(file)));
+			names.isSongFolder &&
+			file.from === file.to &&
+			(areMostlyParts || isAmongSongFolders || (file.isUsual && parts.length > 0));
+		return Math.max(0, weighName(file) + (isStem ? Math.min(0, weighLength(file)) : weighLength(file)));
 	};
-	const isAmongSongFolders = names.isSongFolder && names.hasFolders && names.isAmongStems;
 	return {
 		song:
 			1 +
