@@ -3,7 +3,6 @@ import { remembered } from "../remembered.ts";
 import {
 	CHANNEL_SIDES,
 	isRoleName,
-	ROLE_ALIASES,
 	TECHNICAL_ROLE_ALIASES,
 	WITH_WORDS,
 	wordKind,
@@ -36,123 +35,85 @@ export interface Fact {
 	text: string;
 }
 
-const apart = (pattern: string) => `(?<![\\p{L}\\p{N}])${pattern}(?![\\p{L}\\p{N}#♯])`;
-const TEMPO = "\\d{2,3}(?:[.,]\\d+)?";
+const { raw } = String;
+
+/** Not within a longer word. */
+const apart = (pattern: string) => raw`(?<![\p{L}\p{N}])(?:${pattern})(?![\p{L}\p{N}#♯])`;
+const anyOf = (...words: string[]) => apart(words.join("|"));
+
+const GAPS = raw`[\s_:=-]*`;
+const TEMPO = raw`\d{2,3}(?:[.,]\d+)?`;
 /** What a number without "BPM" must be to count as a tempo. */
-const BARE_TEMPO = "(?:[6-9]\\d|1\\d\\d)";
+const BARE_TEMPO = raw`(?:[6-9]\d|1\d\d)`;
 const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
-/** "Angels in Eb" */
-const IN = "(?:in\\s)?";
 const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
+const LONE_KEY = apart(raw`[B-G](?!-\p{L})|A(?=\s*$)|[A-G][b♭]|${CAMELOT}`);
 
-const OFFICIAL = "(?:official|offiziell(?:es)?|oficial|officiel|ufficiale)";
-const VIDEO = "(?:(?:music|musik|lyrics?)[\\s_-]*)?(?:video(?:clip)?|clip|audio)";
-/** What portals add to a title: "Official Video", "Lyric Video", "(Lyrics)", "(Remastered 2009)". */
-const FILM =
-	`(?:${OFFICIAL}[\\s_-]+${VIDEO}|${VIDEO}[\\s_-]+${OFFICIAL}|(?:music|musik|lyrics?)[\\s_-]*video|` +
-	`(?<=[([])(?:${OFFICIAL}|lyrics?|hd|hq|4k|(?:\\d{4}\\s)?remaster(?:ed)?(?:\\s\\d{4})?)(?=[)\\]]))`;
+/** What portals add to a title: "Official Video", "(Lyrics)". */
+const PORTAL = raw`(?:offi[cz]i\p{L}+|oficial|ufficiale|lyrics?|h[dq]|4k)`;
+const FILM = `(?:${PORTAL}|(?:musi[ck]${GAPS})?(?:video(?:clip)?|clip|audio))`;
 
-const anyOf = (...words: string[]) => apart(`(?:${words.join("|")})`);
-/** The tables hold no accents, but names do. */
-const wordsFor = (...roles: string[]) =>
-	[...TECHNICAL_ROLE_ALIASES, ...ROLE_ALIASES]
-		.flatMap(({ role, words }) => (roles.includes(role) ? words : []))
-		.map((word) => word.replace(/[aeiou]/g, "[$&à-ü]"));
-const GAP = "[\\s_.,:/()-]+";
-const WORD = apart("[\\p{L}\\p{M}]+");
-const AND = `(?:${GAP}${anyOf("und", "and", "en", "e", "et", "y")}${GAP}|\\s*[+&]\\s*)`;
-const WITH = anyOf(...WITH_WORDS);
-const SPUR = anyOf("track", "spur");
-const SIDE = GAP + anyOf(...CHANNEL_SIDES);
-const MUSIC = anyOf("track", "tracks", "music", "musik", ...wordsFor("Backing Track", "Master"));
-const CLICK = apart(`\\p{L}*(?:${wordsFor("click").join("|")})`);
-const LEAD = anyOf(...wordsFor("click", "cue", "guide", "ltc", "timecode"));
-/** Where a name speaks of a click in the music: "mit Ansagen und Klick", "+ Click", "Click L Track R". */
-const CLICK_INSIDE = [
-	`(?:${WITH}${GAP}(?:${WORD}${AND})*(?:${CLICK}|${LEAD})|${AND}${CLICK})(?:${AND}${WORD})*(?:${GAP}${SPUR})?`,
-	`${CLICK}(?:${AND}${MUSIC}|${SIDE}${GAP}${MUSIC}${SIDE})`,
-	`(?:[([]|${MUSIC}${SIDE}${GAP})${CLICK}${SIDE}`,
-].join("|");
-/** "Kick + Click" are both played, and "Guide + Click" both lead. */
-const NO_MUSIC = anyOf("kick", ...TECHNICAL_ROLE_ALIASES.flatMap(({ words }) => words));
+/** Clicks, cues and timecode; the tables hold no accents, but names do. */
+const LEAD = anyOf(
+	...TECHNICAL_ROLE_ALIASES.flatMap(({ words }) => words).map((word) => word.replace(/[aeiou]/g, "[$&à-ü]")),
+);
+const MUSIC = anyOf("tracks?", "musi[ck]", "playback", "backing", "mix", "band", "song");
+const AND = "(?:und|and|en|e|et|y)";
+const MORE = raw`(?:(?:[\s_-]${AND}[\s_-]|[\s_]*[+&][\s_]*)\p{L}+)*`;
+const SIDE = anyOf(...CHANNEL_SIDES);
+const SIGNS = raw`[\s_.,:=/()-]+`;
+const onSide = (words: string) => `(?:${SIDE}${SIGNS}${words}|${words}${SIGNS}${SIDE})`;
 
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
 const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
-	{ kind: "click", pattern: new RegExp(`(?<!${NO_MUSIC}[\\s_]*)(?:${CLICK_INSIDE})`, "giu") },
-	{
-		kind: "tempo",
-		pattern: new RegExp(
-			apart(
-				`(?:(?:${TEMPO}-)?${TEMPO}[\\s_-]*bpm|(?:bpm|tempo)[\\s_:=-]*${TEMPO}(?![\\s_-]*bpm)|@\\s*${TEMPO})`,
-			),
-			"giu",
-		),
-	},
-	{ kind: "tempo", pattern: new RegExp(`[([]${TEMPO}[)\\]]`, "g") },
-	{ kind: "meter", pattern: new RegExp(apart("(?:[2-9]|12)-[48]"), "gu") },
-	{
-		kind: "recording",
-		pattern: new RegExp(apart("(?:19|20)\\d\\d([-.\\s]?)[01]\\d\\1[0-3]\\d(?:[-_\\s]\\d{4,6})?"), "gu"),
-	},
-	{ kind: "recording", pattern: new RegExp(apart("\\d{6}[-_\\s]\\d{4,6}"), "gu") },
-	{ kind: "recording", pattern: new RegExp(apart("2\\d[01]\\d[0-3]\\d"), "gu") },
-	{
-		kind: "recording",
-		pattern: new RegExp(`(?<=(?:ltc|smpte|timecode)[\\s_-]*)${apart("[\\d-]{4,}")}`, "giu"),
-	},
-	{ kind: "recording", pattern: new RegExp(apart("[0-3]?\\d\\.[01]?\\d\\.(?:20)?\\d\\d"), "gu") },
-	{
-		kind: "recording",
-		pattern: new RegExp(
-			apart(
-				"(?:(?:(?:16|24|32)(?:[\\s-]?bit|b)|(?:44[.,]1|48|88[.,]2|96)[\\s-]?k(?:hz)?|4\\d\\d[\\s-]?hz)[\\s_-]*)+",
-			),
-			"giu",
-		),
-	},
-	{ kind: "recording", pattern: new RegExp(`${apart(FILM)}(?:[\\s_-]*(?:hd|hq|4k))?`, "giu") },
-	{
-		kind: "key",
-		pattern: new RegExp(
-			`(?<=.)${apart(`${IN}[A-H](?:[#♯b♭]|is|es|s)?[\\s-]*(?:major|minor|maj|min|dur|moll)`)}`,
-			"giu",
-		),
-	},
-	{ kind: "key", pattern: new RegExp(apart("(?:key|tonart)[\\s:=]*(?:of\\s)?[A-H][#♯b♭]?m?"), "giu") },
-	{
-		kind: "key",
-		pattern: new RegExp(
-			`(?<=.)${apart("(?:original|high(?:er)?|medium|low(?:er)?|male|female)[\\s_-]key")}`,
-			"giu",
-		),
-	},
+	// "Home-C-Drums", but "Home 02-E-Bass"
+	fact("key", raw`(?<=[^\s\d-]-)[A-H](?=-\S)`, "gu"),
+	// "mit Klick und Ansagen", "+ Click"; but "Kick + Click" are both played, and "Guide + Click" both lead.
+	fact(
+		"click",
+		raw`(?<!(?:kick|${LEAD})[\s_]*[+&]?[\s_]*)(?:(?:${WITH_WORDS.join("|")}|${AND})[./]?[\s_-]|(?<=[+&][\s_]*))${LEAD}${MORE}`,
+	),
+	fact("click", raw`${LEAD}[\s_]*(?:[+&]|${AND})[\s_]*${MUSIC}`),
+	// "Click L Track R", "L=Click R=Playback", "(Click left)"
+	fact(
+		"click",
+		`${onSide(LEAD)}${SIGNS}${onSide(MUSIC)}|${onSide(MUSIC)}${SIGNS}${onSide(LEAD)}|(?<=[([])${onSide(LEAD)}`,
+	),
+	fact("tempo", raw`(?:${TEMPO}-)?${TEMPO}${GAPS}bpm`),
+	fact("tempo", raw`(?:bpm|tempo)${GAPS}${TEMPO}|@\s*${TEMPO}|(?<=[([])${TEMPO}(?=[)\]])`),
+	fact("meter", "(?:[2-9]|12)-[48]"),
+	// "2024-03-05", "240305_1830", "5.3.24"
+	fact("recording", raw`(?:(?:19|20)\d\d|2\d)([-.\s]?)[01]\d\1[0-3]\d(?:[-_\s]\d{4,6})?`),
+	fact("recording", raw`[0-3]?\d\.[01]?\d\.(?:20)?\d\d`),
+	fact("recording", raw`(?<=(?:ltc|smpte|timecode)${GAPS})[\d-]{4,}`),
+	fact(
+		"recording",
+		raw`(?:(?:(?:16|24|32)(?:b|[\s-]?bit)|[489]\d(?:[.,]\d)?[\s-]?k(?:hz)?|4\d\d[\s-]?hz)${GAPS})+`,
+	),
+	fact("recording", `${FILM}(?:${GAPS}${FILM})+|musi[ck]${GAPS}video`),
+	fact("recording", raw`(?<=[([])(?:${PORTAL}|(?:\d{4}\s)?remaster(?:ed)?(?:\s\d{4})?)(?=[)\]])`),
+	fact("key", raw`(?<=.)(?:in\s)?[A-H](?:[#♯b♭]|is|es|s)?${GAPS}(?:major|minor|maj|min|dur|moll)`),
+	fact("key", `(?:key|tonart)${GAPS}(?:of\\s)?[A-H][#♯b♭]?m?`),
+	fact("key", `(?<=.)(?:original|high(?:er)?|medium|low(?:er)?|male|female)${GAPS}key`),
 	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
-	{ kind: "key", pattern: new RegExp(`(?<=.)(?<!\\bI\\s|[-–]\\s|_)${apart(IN + KEY)}(?!\\sI\\b)`, "gu") },
-	{ kind: "key", pattern: new RegExp(`(?<=[-–]\\s|_)${apart(KEY)}(?!\\s\\p{L})`, "gu") },
-	{ kind: "key", pattern: /(?<=.[([])[A-G](?=[)\]])/g },
-	// A single letter, a Camelot code or a bare number is a key or a tempo only beside the other.
-	{
-		kind: "key",
-		pattern: new RegExp(`(?<=\\n[\\s_-]*)${apart(`(?:[B-G]|A(?=\\s*$)|[A-G][b♭]|${CAMELOT})`)}`, "gu"),
-	},
-	{ kind: "key", pattern: new RegExp(`${apart(CAMELOT)}(?=[\\s_-]*\\n)`, "gu") },
-	{
-		kind: "key",
-		pattern: new RegExp(`(?<=[-–]\\s|[([])${apart("[A-G]")}(?=[)\\]\\s-]*\\n|\\s[-–]\\s)`, "gu"),
-	},
-	{
-		kind: "tempo",
-		pattern: new RegExp(apart(`${BARE_TEMPO}[\\s_-]+(?:[B-G](?=[\\s_]|-(?!\\p{L}))|${CAMELOT})`), "gu"),
-	},
-	{ kind: "tempo", pattern: new RegExp(apart(`${CAMELOT}[\\s_-]+${BARE_TEMPO}`), "gu") },
-	{ kind: "tempo", pattern: new RegExp(`${apart(BARE_TEMPO)}(?=[\\s_-]*\\n)`, "gu") },
+	fact("key", raw`(?<=.)(?<!\bI\s)(?:in\s)?${KEY}`, "gu"),
+	// A single letter in a part of its own
+	fact("key", raw`(?<=.(?:[-–][\s_]|[([]))[A-G](?=[)\]]|${GAPS}\n|[\s_][-–][\s_])`, "gu"),
+	// Any other, a Camelot code or a bare number is a key or a tempo only beside the other.
+	fact(
+		"tempo",
+		raw`${BARE_TEMPO}(?=${GAPS}(?:\n|${LONE_KEY}))|(?<=(?<!\p{N})${CAMELOT}${GAPS})${BARE_TEMPO}`,
+		"gu",
+	),
+	fact("key", raw`(?<=\n${GAPS})${LONE_KEY}|${CAMELOT}(?=${GAPS}\n)`, "gu"),
 ];
+
+function fact(kind: Fact["kind"], pattern: string, flags = "giu") {
+	return { kind, pattern: new RegExp(apart(pattern), flags) };
+}
 
 /** "Playback + Chor" is the playback with its choir, while "Playback - Chor" is the choir. */
 const ADDED = /(?<=(?:playback|karaoke|instrumental)[\s_]*)[+&](?=[\s_]*(\p{L}+))/giu;
-
-/** "Home-C-Drums", but "Home 02-E-Bass" */
-const HYPHENED_KEY = /(?<=[^\s\d-]-)[A-H](?=-\S)/g;
 
 /** As in "NightDrive", "LVDry" and "Gtr2" */
 const BETWEEN_WORDS =
@@ -166,12 +127,8 @@ export const readWords = remembered((name: string): NameWords => {
 	// "Night_Drive_Playback (-2)" and "Night_Drive_Playback -2" have got their blank later.
 	const isCompact = !/\s/.test(stem.replace(/\s+(?:[([][^)\]]*[)\]]|[-+]\d+)$/, "").trim());
 	const facts: Fact[] = [];
-	const named = stem.replace(ADDED, (sign, word) => (isRoleName(normalizeText(word)) ? " with " : sign));
-	let text = named.replace(HYPHENED_KEY, (found) => {
-		facts.push({ kind: "key", text: found });
-		return "\n";
-	});
-	if (isCompact) text = text.replace(blankOf(text), " ");
+	let text = stem.replace(ADDED, (sign, word) => (isRoleName(normalizeText(word)) ? " with " : sign));
+	const blank = isCompact ? blankOf(text) : /_/g;
 	let tempo: number | null = null;
 	for (const { kind, pattern } of FACTS) {
 		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
@@ -183,11 +140,12 @@ export const readWords = remembered((name: string): NameWords => {
 				if (bpm === null || (tempo !== null && tempo !== bpm)) return found;
 				tempo = bpm;
 			}
-			facts.push({ kind, text: found.replace(/[()[\]_]/g, " ").trim() });
+			facts.push({ kind, text: found.replace(blank, " ").trim() });
 			return "\n";
 		});
 	}
 
+	if (isCompact) text = text.replace(blank, " ");
 	const words: NameWord[] = [];
 	let end = 0;
 	for (const match of text.matchAll(
