@@ -1,10 +1,10 @@
 import { remembered } from "../remembered.ts";
 import { readWords } from "../songs/nameWords.ts";
 import {
+	type Alias,
 	ROLE_ALIASES,
 	splitCompound,
 	TECHNICAL_ROLE_ALIASES,
-	type TechnicalRole,
 	WITH_WORDS,
 	WITHOUT_WORDS,
 } from "./stemVocabulary.ts";
@@ -15,20 +15,9 @@ export interface StemRoleClassification {
 	confidence: "high" | "medium";
 	/** Which rule decided. */
 	confidenceReason: string;
-	technicalRole: TechnicalRole | null;
+	technicalRole: string | null;
 	stemCategory: "song" | "technical";
 }
-
-const TECHNICAL_TO_DISPLAY: Record<TechnicalRole, string> = {
-	click: "Click",
-	ltc: "LTC",
-	timecode: "LTC",
-	cue: "Guide Vocals",
-	guide: "Guide Vocals",
-	loop_guide: "Guide Vocals",
-	soundcheck: "MidHighs",
-	sections_cc: "MidHighs",
-};
 
 /** The reason for a voice that is called nothing but "Main". */
 export const MAIN_ALONE = "main_alone";
@@ -66,21 +55,18 @@ export function classifyStemRoleWithContext({
 }): StemRoleClassification {
 	const own = findRole(fileName);
 	if (own) return own;
-	const folder = detectFolderRole(folderPath ?? "");
+	// "Playbacks/Synths" are synths.
+	const folder = (folderPath ?? "").split("/").map(findRole).findLast(Boolean);
 	if (folder) return { ...folder, confidence: "medium", confidenceReason: FOLDER_HINT };
-	return looksLikeMasterByYearHeuristic(fileName)
-		? musicRole("Master", "year_pattern_implies_master_song_file", "medium")
-		: musicRole("MidHighs", NO_ROLE_NAMED, "medium");
-}
-
-/** "Playbacks/Synths" are synths. */
-function detectFolderRole(folderPath: string): StemRoleClassification | null | undefined {
-	return folderPath.split("/").map(findRole).findLast(Boolean);
-}
-
-/** "Home 2024" is a finished song. */
-function looksLikeMasterByYearHeuristic(fileName: string): boolean {
-	return / (?:19|20)\d\d /.test(roleText(fileName));
+	// "Home 2024" is a finished song.
+	const hasYear = / (?:19|20)\d\d /.test(roleText(fileName));
+	return {
+		role: hasYear ? "Master" : "MidHighs",
+		confidence: "medium",
+		confidenceReason: hasYear ? "year_pattern_implies_master_song_file" : NO_ROLE_NAMED,
+		technicalRole: null,
+		stemCategory: "song",
+	};
 }
 
 /** Neither the name nor its folder tells the role. */
@@ -102,46 +88,27 @@ function roleText(name: string): string {
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
 	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
-	const role = findMusicRole(text);
-	const technicalRole = detectTechnicalRole(text, role !== null);
-	if (!technicalRole) {
-		const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));
-		return role ? musicRole(role, isMain ? MAIN_ALONE : "alias_match") : null;
-	}
+	const found = findAlias(TECHNICAL_ROLE_ALIASES, text) ?? findMusic(text);
+	if (!found) return null;
+	const { role, technicalRole } = found;
+	const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));
 	return {
-		role: TECHNICAL_TO_DISPLAY[technicalRole],
+		role,
 		confidence: "high",
-		confidenceReason: `technical_${technicalRole}`,
+		confidenceReason: technicalRole ? `technical_${technicalRole}` : isMain ? MAIN_ALONE : "alias_match",
 		technicalRole,
-		stemCategory: "technical",
+		stemCategory: technicalRole ? "technical" : "song",
 	};
 });
 
 /** "Strings with Choir" are strings, but "Home mit Gesang" is the whole song, not its voice. */
-function findMusicRole(text: string): string | null {
+function findMusic(text: string): Alias | undefined {
 	const [, before = "", held = ""] = HELD.exec(text) ?? [];
-	const role = findAlias(ROLE_ALIASES, before.replace(ALL_INSTRUMENTS, ""));
-	if (role && !isWholeSong({ role, confidence: "high" })) return role;
-	return findAlias(ROLE_ALIASES, held) ? "Master" : findAlias(ROLE_ALIASES, text);
+	const music = findAlias(ROLE_ALIASES, before.replace(ALL_INSTRUMENTS, ""));
+	if (music && !isWholeSong({ ...music, confidence: "high" })) return music;
+	return findAlias(ROLE_ALIASES, findAlias(ROLE_ALIASES, held) ? " master " : text);
 }
 
-/** "Horn Sections" and "Strings CC 1" are music. */
-function detectTechnicalRole(text: string, namesMusic: boolean): TechnicalRole | null {
-	const role = findAlias(TECHNICAL_ROLE_ALIASES, text);
-	return role === "sections_cc" && namesMusic ? null : role;
-}
-
-function findAlias<Role>(aliases: readonly { role: Role; words: readonly string[] }[], text: string) {
-	return (
-		aliases.find(({ words }) => words.some((word) => text.includes(word) && text.includes(` ${word} `)))
-			?.role ?? null
-	);
-}
-
-function musicRole(
-	role: string,
-	confidenceReason: string,
-	confidence: "high" | "medium" = "high",
-): StemRoleClassification {
-	return { role, confidence, confidenceReason, technicalRole: null, stemCategory: "song" };
+function findAlias(aliases: readonly Alias[], text: string): Alias | undefined {
+	return aliases.find(({ words }) => words.some((word) => text.includes(` ${word} `)));
 }

@@ -2,138 +2,134 @@ import { normalizeText } from "../../core/text.ts";
 import { remembered } from "../remembered.ts";
 import { type CanonicalRole, ROLE_TAXONOMY, wordList } from "./stemTaxonomy.ts";
 
-export type TechnicalRole =
-	"click" | "cue" | "ltc" | "timecode" | "guide" | "loop_guide" | "sections_cc" | "soundcheck";
-
 /** One line of a table: the names of a role, compared as whole words. */
-interface Alias<Role> {
-	role: Role;
+export interface Alias {
+	/** The stem slot under which the page shows and routes the stem. */
+	role: string;
+	/** What it is for the band, where it plays no music. */
+	technicalRole: string | null;
 	words: readonly string[];
 }
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
-export const TECHNICAL_ROLE_ALIASES: readonly Alias<TechnicalRole>[] = [
+export const TECHNICAL_ROLE_ALIASES: readonly Alias[] = [
 	alias(
+		"Click",
+		"taktgeber, claqueta, metrónomo, clic, klik, clique, metronoom, klopfgeist",
 		"click",
-		`taktgeber, einzählklick, einzählclick, claqueta, metrónomo, clic, clics, klik, clique, claquetas, metronoom,
-		klopfgeist`,
 		"click",
 	),
-	alias("ltc", "ltc, smpte, mtc"),
-	alias("timecode", "tc, 30 fps, 25 fps, 24 fps", "ltc"),
-	alias("loop_guide", "loop guide"),
-	alias("guide", "guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guías, guida"),
+	alias("LTC", "ltc, smpte, mtc", null, "ltc"),
+	alias("LTC", "tc, 30 fps, 25 fps, 24 fps", "ltc", "timecode"),
+	alias("Guide Vocals", "loop guide", null, "loop_guide"),
+	alias("Guide Vocals", "guide, pilotspur, pilotgesang, pilotstimme, guía, guida", null, "guide"),
 	alias(
+		"Guide Vocals",
+		`talk back, annonce, regieansagen, sprachansagen, inräkning, nedräkning, indtælling, nedtelling, aftel,
+		md, count, counting, einzählen, einzählung, vorzählen, anzähler, announcer, announcement, voicetext,
+		texttospeech, ttsmp, conteo, décompte, contagem, conteggio, aftellen, souffleur, souffleuse, inspizient,
+		einrufe, prompter, apuntador, suggeritore`,
 		"cue",
-		`talk back, annonce, annonces, regieansagen, sprachansagen, inräkning, nedräkning, indtælling, nedtelling,
-		aftel, conteos, md, count, counts, counting, count ins, einzählen, einzählung, vorzählen, anzähler, announcer,
-		announcement, announcements, voicetext, texttospeech, ttsmp, conteo, décompte, contagem, conteggio,
-		aftellen, souffleur, souffleuse, inspizient, einrufe, prompter, apuntador, suggeritore`,
 		"cue",
 	),
-	alias("soundcheck", "soundcheck, linecheck"),
-	alias("sections_cc", "sections, cc"),
+	alias("MidHighs", "soundcheck, linecheck", null, "soundcheck"),
 ];
 
 /** Music, from the words that leave no doubt to those that mean something only alone: a "Lead Synth" is a synth. */
-export const ROLE_ALIASES: readonly Alias<string>[] = [
+export const ROLE_ALIASES: readonly Alias[] = [
 	alias("Guide Vocals", "führungsstimme"),
 	alias("Keys", "upright piano"),
 	alias(
 		"Drums",
-		`drum kit, drum set, hi hats, hand clap, hand claps, trommel, perkussion, percussions, becken,
-		standtom, hängetom, pauke, pauken, timpani, cajón, tamburin, schellenkranz, rassel, triangle,
-		triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms, kck, drum loop, top loop,
-		klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drms, drm, batería,
-		percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni, schlagwerk,
-		schlaginstrumente, kastagnetten, castanets, tam tam, gongs, timps, caisse, cassa, grancassa,
-		cymbales, tambour, bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo, trummor, trommer,
-		perkusja, bicí, rummut, барабаны, ударные, kit, slagverk, virvel, pukor, percus, grosse caisse`,
+		`drum set, hand claps, trommel, perkussion, becken, standtom, hängetom, pauke, pauken, timpani, tamburin,
+		schellenkranz, rassel, triangle, triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms,
+		kck, top loop, klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drm,
+		batería, percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni, schlagwerk,
+		schlaginstrumente, kastagnetten, castanets, tam tam, timps, caisse, cassa, grancassa, cymbales, tambour,
+		bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo, trummor, trommer, perkusja, bicí,
+		rummut, барабаны, ударные, kit, slagverk, virvel, pukor, percus, grosse caisse`,
 		"drums",
 	),
 	alias(
 		"Bass",
-		`kontrabass, kontrabässe, e bass, bassgitarre, bajo, basse, baixo, basso, bas, basgitaar, double basses,
-		contrebasse, contrebasses, contrabajo, contrabajos, contrabbasso, contrabbassi, elbas, бас`,
+		`kontrabass, kontrabässe, e bass, bajo, basse, baixo, basso, bas, contrebasse, contrabajo, contrabbasso,
+		contrabbassi, elbas, бас`,
 		"bass",
 	),
 	alias(
 		"Guitars",
-		`guitar, guitars, gtr, gtrs, git, gits, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit,
-		western gitarre, konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitarras, guitare,
-		guitares, chitarra, chitarre, gitaar, gitaren, violão, gitarr, gitar, elgitarr, gitara, kytara, kitara,
-		гитара`,
+		`guitar, gtr, git, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, western gitarre, konzert gitarre,
+		pedal steel, banjo, ukulele, uke, guitarra, guitare, chitarra, chitarre, gitaar, gitaren, violão, gitarr,
+		gitar, elgitarr, gitara, kytara, kitara, гитара`,
 	),
 	alias(
 		"Keys",
-		`keys, key, keyboard, keyboards, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, pads,
-		string, strings, streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet,
-		mellotron, flächen, teclado, teclados, cuerdas, clavier, claviers, cordes, órgano, tastiera, tastiere,
-		toetsen, archi, strijkers, cordas, klawisze, klávesy, koskettimet, klaver, klaviatur, orgue, stråk, stråkar,
-		клавиши`,
+		`key, keyboard, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, string, streicher,
+		rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron, flächen, teclado, cuerdas,
+		clavier, cordes, órgano, tastiera, tastiere, toetsen, archi, strijkers, cordas, klawisze, klávesy,
+		koskettimet, klaver, klaviatur, orgue, stråk, stråkar, клавиши`,
 	),
 	alias(
 		"Backing Vocals",
-		`backing vocal, backing vocs, back vocal, back vocals, back vox, back voc, back vocs, backup vocal,
-		backup vocals, backup vox, backup voc, bg vocal, bg vocals, bg vox, bg voc, b vox, b voc, bvs, bvl, bvr, bg,
-		bgs, backgrounds, vocals backing, vox backing, voc backing, vox back, voc back, shouts, gangshouts,
-		hintergrundstimmen, terzstimme, harmony, harmonies, vocal chops, group vocals, choirs, chor, chöre,
-		chorstimmen, satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme,
-		dritte stimme, oberstimme, unterstimme, coro, coros, choeur, chœur, choeurs,
-		chœurs, cori, koor, achtergrondzang, vocais, kinderchor, frauenchor, damenchor, männerchor, herrenchor,
-		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör, körer, kor,
-		backvocals, backvox`,
+		`backing vocal, back vocal, back vox, back voc, backup vocal, backup vox, backup voc, bg vocal, bg vox,
+		bg voc, b vox, b voc, bvs, bvl, bvr, bg, backgrounds, vocals backing, vox backing, voc backing, vox back,
+		voc back, shouts, hintergrundstimmen, terzstimme, harmony, harmonies, group vocals, chor, chöre,
+		satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme, dritte stimme,
+		oberstimme, unterstimme, coro, choeur, chœur, cori, koor, achtergrondzang, vocais, kinderchor,
+		frauenchor, damenchor, männerchor, herrenchor, opernchor, gospelchor, choristen, choristes, coristas,
+		coristi, kör, körer`,
 		"background_vocals",
 	),
 	alias(
 		"Main Vocals",
-		`vox, vocal, vocals, voc, vocs, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella,
-		acappella, voz, voix, voce, zang, sång, vokal, wokal, zpěv, laulu, вокал`,
+		`vox, vocal, voc, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella, acappella, voz,
+		voix, voce, zang, sång, vokal, wokal, zpěv, laulu, вокал`,
 		"lead_vocal",
 	),
 	alias(
 		"FX",
-		`fx, sfx, boomfx, explosion, riser, risers, sweep, sweeps, whoosh, impact, impacts, effekt, effekte, effects,
-		effets, efectos, effekter, geräusche, noise, drone, atmo, crowd, audience, publikum`,
+		`fx, sfx, boomfx, explosion, riser, sweep, whoosh, impact, effekt, effekte, effects, effets, efectos,
+		effekter, geräusche, noise, drone, atmo, crowd, audience, publikum`,
 	),
-	alias("Drums", "beat, beats, bd, sd, sn, hh, oh, ohl, ohr"),
+	alias("Drums", "beat, bd, sd, sn, hh, oh, ohl, ohr"),
 	alias(
 		"Backing Track",
-		`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler, zuspielung, zuspiel, einspieler,
-		pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, secuencias, pista, pistas, backtrack,
-		bakgrund, pbo, bt, bande son, instru`,
+		`backing track, backing, playback, halbplayback, hpb, zuspieler, zuspielung, zuspiel, einspieler, pb,
+		tv track, tv mix, band mix, minus one, karaoke, secuencia, pista, backtrack, bakgrund, pbo, bt,
+		bande son, instru`,
 	),
 	alias(
 		"MidHighs",
-		`synths, syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, musik, musique,
-		instrumentals, bläser, holz, blech, trumpets, trompete, trompeten, trombones, posaune, posaunen, saxophon,
-		saxofon, violins, violas, celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester,
-		akkordeon, flöte, querflöte, klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone,
-		marimba, vibraphone, percs, metales, cuivres, metais, fiati, blazers, blås, synthies, sintes, synthé,
-		synthés, synt, nappe, trompetas, vientos, violons, tuba, tuben, tenorhorn, flügelhorn`,
+		`syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, musik, musique, bläser,
+		holz, blech, trompete, trompeten, posaune, posaunen, saxophon, saxofon, celli, geige, geigen, violine,
+		violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte, klarinette, harmonica,
+		mundharmonika, glocken, bells, glockenspiel, xylophone, marimba, vibraphone, metales, cuivres, metais,
+		fiati, blazers, blås, synthies, sintes, synthé, synt, nappe, trompetas, vientos, violons, tuben,
+		flügelhorn`,
 		"instrumental",
 	),
 	// An "Alto Sax" is none.
-	alias("Backing Vocals", "sopran, soprane, soprano, sopranos, alto, altos, tenor, tenöre"),
+	alias("Backing Vocals", "sopran, soprane, soprano, alto, tenor, tenöre"),
 	alias("Master", "main mix"),
 	alias(
 		"Main Vocals",
-		`lead, main, spoken, solist, solistin, solisten, solistinnen, soloist, soloists, soliste, solistes, solista,
-		solistas, solisti, sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador, narratore`,
+		`lead, main, spoken, solist, solistin, solisten, solistinnen, soloist, soliste, solista, solisti,
+		sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador, narratore`,
 	),
-	alias("Drums", "room, rooms, raum, floor, trigger"),
-	alias("MidHighs", "loop, loops, loopar, boucle, boucles"),
+	alias("Drums", "room, raum, floor, trigger"),
+	alias("MidHighs", "loop, loopar, boucle"),
 	// What stem splitters leave of a mix
 	alias("Misc", "master other, mix other, mixdown other"),
 	alias(
 		"Master",
-		`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, gesamt mix, pre master, stereo out, summe,
-		original, original track, reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback,
-		2 track, two track, 2 tr`,
+		`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, pre master, stereo out, summe, original,
+		reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback, 2 track, two track, 2 tr`,
 		"master",
 	),
 	alias("Video", "video"),
 	alias("Misc", "misc, other, diverses"),
+	// "Horn Sections" and "Strings CC 1" are music.
+	alias("MidHighs", "sections, cc", null, "sections_cc"),
 ];
 
 /** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
@@ -172,16 +168,15 @@ export const SECTION_WORDS: ReadonlySet<string> = new Set(
 
 /** What producers add to a role. Titles use these words too, so they never name a role alone. */
 const DETAILS = wordList(
-	`in, out, inside, outside, top, bottom, btm, bot, c, m, s, a, b, lr, ms, st, mono, stereo, close, far, near,
-	di, amp, mic, hi, high, mid, low, lo, main, extra, add, double, doubles, dbl, dub, doppel, gedoppelt, trpl,
-	wet, dry, verb, reverb, delay, dly, comp, raw, clean, dist, distorted, crunch, acoustic, akustik, akkustik,
-	electric, elektro, acustica, acustico, electrica, electrico, acoustique, electrique, akoestisch,
-	akoestische, elektrisch, elektrische, e, ac, el, solo, section, rhythm, rhythmus, rhy, lick, riff, line,
-	spur, loop, loops, stack, all, alle, male, female, backup, backing, take, tk, version, ver, v, final, alt,
-	new, neu, edit, bus, bss, grp, group, sum, print, bounce, bip, cm, dup, soft, hard, big, dark, warm, dirty,
-	wide, track, audio, stem, stems, take, region, insert, full, mix, og, ogs, th, nd, rd, tel, fps, tuned,
-	part, custom, mastered, remastered, unmastered, drummer, schlagzeuger, trommler, batteur, batterista,
-	baterista, gitarrist, bassist, keyboarder, iem, ear, ears, monitor`,
+	`inside, outside, bottom, btm, bot, c, m, s, a, lr, ms, st, close, far, near, di, amp, mic, high, low, lo,
+	extra, add, doubles, dbl, dub, doppel, gedoppelt, trpl, verb, reverb, delay, dly, comp, raw, clean, dist,
+	distorted, crunch, acoustic, akustik, akkustik, electric, elektro, acustica, acustico, electrica,
+	electrico, acoustique, electrique, akoestisch, akoestische, elektrisch, elektrische, ac, el, solo,
+	section, rhythm, rhythmus, rhy, lick, riff, line, stack, all, alle, male, female, take, tk, version, ver,
+	alt, new, neu, edit, bus, bss, grp, sum, bip, cm, dup, soft, hard, big, dark, warm, dirty, wide, region,
+	insert, og, ogs, th, nd, rd, tel, tuned, part, custom, mastered, remastered, unmastered, drummer,
+	schlagzeuger, trommler, batteur, batterista, baterista, gitarrist, bassist, keyboarder, iem, ear, ears,
+	monitor`,
 );
 
 /** What the file of a finished song is called besides its title. */
@@ -237,6 +232,8 @@ const SIDE_WORDS = new Set([
 	...DETAILS,
 	...CHANNEL_SIDES,
 	...SECTION_WORDS,
+	...CONTAINER_WORDS,
+	...CHANNEL_WORDS,
 ]);
 
 /** Whether it is one of a role's names, which may have several words: "2 track", "talk back". */
@@ -271,14 +268,20 @@ export const splitCompound = remembered((key: string): readonly string[] => {
 });
 
 /** One line: its own words, and those that the build knows for the same role. */
-function alias<Role>(role: Role, words: string, canonical?: CanonicalRole): Alias<Role> {
+function alias(
+	role: string,
+	words: string,
+	canonical: CanonicalRole | null = null,
+	technicalRole: string | null = null,
+): Alias {
 	const known = ROLE_TAXONOMY.find((tier) => tier.role === canonical);
-	return { role, words: [...wordList(words), ...(known?.anywhere ?? [])].flatMap(spellings) };
+	return { role, technicalRole, words: [...wordList(words), ...(known?.anywhere ?? [])].flatMap(spellings) };
 }
 
 /** "Back Vox" is also written "BackVox", and "Einzähler" "Einzaehler". */
 function spellings(words: string): string[] {
 	const typed = words.replace(/[äöü]/g, (umlaut) => `${normalizeText(umlaut)}e`);
 	const names = [words, typed].map(normalizeText);
-	return [...new Set([...names, ...names.map((name) => name.replaceAll(" ", ""))])];
+	const all = names.flatMap((name) => [name, `${name}s`]);
+	return [...new Set([...all, ...all.map((name) => name.replaceAll(" ", ""))])];
 }

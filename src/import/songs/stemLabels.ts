@@ -1,8 +1,7 @@
 import { remembered } from "../remembered.ts";
-import { labelOf, type StemName, textOf } from "../roles/stemNames.ts";
+import { kindsOfWords, labelOf, type StemName, textOf } from "../roles/stemNames.ts";
 import { classifyStemRole, isWholeSong } from "../roles/stemRoleClassifier.ts";
-import { CHANNEL_WORDS, CONTAINER_WORDS, joinsNext, wordKind } from "../roles/stemVocabulary.ts";
-import type { NameWord } from "./nameWords.ts";
+import { type NameWord, readWords } from "./nameWords.ts";
 
 /** What a name says besides the title. */
 export interface Label {
@@ -40,30 +39,14 @@ export function namesVersion(words: readonly NameWord[]): boolean {
 	return words.at(-1)?.key === "version" || /^(?:acoustic|akustik|akustisch)$/.test(textOf(words));
 }
 
-/** "(mit Chor)" */
-function joinsRole(words: readonly string[], index: number): boolean {
-	const [word = "", next = ""] = words.slice(index);
-	return next !== "" && joinsNext(word) && wordKind(next) !== "title";
-}
-
 export const readLabel = remembered((label: string): Label => {
 	const found = classifyStemRole(label);
-	const isMusic = (word: string) => {
-		const { confidence, stemCategory } = classifyStemRole(word);
-		return confidence === "high" && stemCategory !== "technical";
-	};
-	const words = label.split(" ");
-	const isOdd = (word: string, index: number) =>
-		wordKind(word) === "title" &&
-		!CONTAINER_WORDS.has(word) &&
-		!CHANNEL_WORDS.has(word) &&
-		!joinsRole(words, index);
-	const isInstrumental = /\binstrumental\b/.test(label) && !isMusic(label.replace(/\binstrumental\b/g, ""));
+	const isInstrumental = found.role === "MidHighs" && /\binstrumental\b/.test(label);
 	return {
 		isNamed: found.confidence === "high",
 		isTechnical: found.stemCategory === "technical",
 		kind: isWholeSong(found) || isInstrumental ? "whole" : found.role,
 		role: found.role,
-		oddWords: words.filter(isOdd).length,
+		oddWords: kindsOfWords(readWords(label).words).filter((kind) => kind === "title").length,
 	};
 });
