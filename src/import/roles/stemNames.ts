@@ -31,10 +31,11 @@ const ARTIST_MARKERS: ReadonlySet<string> = new Set(["tirmo", "qx"]);
 
 export function readStemName(fileName: string): StemName {
 	const name = readWords(fileName);
-	return nameStem(
-		name,
-		name.words.filter(({ key }) => !ARTIST_MARKERS.has(key)),
-	);
+	const all = name.words.filter(({ key }) => !ARTIST_MARKERS.has(key));
+	const [first, ...rest] = all;
+	const words = first && CHANNEL_WORDS.has(first.key) && startsWithNumber(rest, name) ? rest : all;
+	const start = startsWithNumber(words, name) ? 1 : 0;
+	return { name: { ...name, words }, start, from: start, to: start };
 }
 
 /** Reads the name of a file whose song is known. */
@@ -80,16 +81,6 @@ function saysOnlyTitle(label: string, title: string): boolean {
 	return name.length === 0 || normalizeText(title).replace(/ \d+$/, "") === name.join(" ");
 }
 
-/** Reads a stem's name from those of its words that say something. */
-export function nameStem(whole: NameWords, words: NameWord[]): StemName {
-	const name = { ...whole, words };
-	const [first, ...rest] = name.words;
-	if (first && (CHANNEL_WORDS.has(first.key) || first.key === "nr") && startsWithNumber(rest, whole))
-		name.words = rest;
-	const start = startsWithNumber(name.words, whole) ? 1 : 0;
-	return { name, start, from: start, to: start };
-}
-
 /** As in "01Home", "12. Home", "1-01 Home" and "3.5 Solo", but neither "808 Kick", "2. Stimme" nor "80er Medley". */
 export function startsWithNumber([first, second]: readonly NameWord[], { text }: NameWords): boolean {
 	if (!first || !second || isRoleName(first.key) || isRoleName(`${first.key} ${second.key}`)) return false;
@@ -115,11 +106,6 @@ export function keyOf(words: readonly NameWord[]): string {
 /** With blanks, as the tables of roles hold them. */
 export function textOf(words: readonly NameWord[]): string {
 	return words.map(({ key }) => key).join(" ");
-}
-
-/** The whole name, but for a number before it. */
-export function nameKey({ name, start }: StemName): string {
-	return keyOf(name.words.slice(start));
 }
 
 export function titleKey({ name, from, to }: StemName): string {

@@ -205,7 +205,7 @@ export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
 
 /** Before a number they only count: "CH01_Kick" for stems, "Song 01 - Home" for folders. */
 export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
-	wordList("ch, chan, channel, kanal, track, trk, spur, rec, scan"),
+	wordList("ch, chan, channel, kanal, track, trk, spur, rec, scan, nr"),
 );
 export const COUNTED_WORDS: ReadonlySet<string> = new Set(
 	wordList("song, titel, track, piste, pista, faixa, nr"),

@@ -1,5 +1,5 @@
-import { groupBy } from "../../core/groupBy.ts";
 import { normalizeFileName } from "../../core/text.ts";
+import { remembered } from "../remembered.ts";
 import { UNKNOWN_SONG } from "./songDetector.ts";
 
 /** What the merge reads of a stem. */
@@ -57,37 +57,30 @@ const LONGEST_TAIL_SECONDS = 5;
 export function stage0MergeGroups<Stem extends GroupedStem>(
 	groups: readonly ExactSongGroup<Stem>[],
 ): MergedSongGroup<Stem>[] {
-	const slugs = new Map(groups.map((group) => [group, normalizeForGroup(group.name)]));
 	const byLength = new Set(groups.filter(({ restsOnLength }) => restsOnLength));
 	const songs = joinAlike(groups, (a, b) => {
-		if (a.folder !== b.folder && withoutNumbers(a.name) !== withoutNumbers(b.name)) return false;
 		if (a.version !== b.version || areBothComplete(a, b)) return false;
-		// One song may come in several folders; that of another evening has other lengths.
-		if (a.folder !== b.folder && haveOtherLengths(a.stems, b.stems)) return false;
-		const similarity = slugSimilarity(slugs.get(a) ?? "", slugs.get(b) ?? "");
-		const areNamedAlike =
-			a.folder === b.folder
-				? similarity >= DEFAULT_NAME_SIMILARITY_THRESHOLD
-				: a.name === b.name && a.name !== UNKNOWN_SONG;
-		if (areNamedAlike) return true;
-		if (!couldBeOneSong(a, b) || !hasRescueMatch(a.stems, b.stems)) return false;
+		if (areNamedAlike(a, b)) return true;
 		// A length that a third song has too says nothing.
 		const others = groups.filter((group) => group !== a && group !== b && group.folder === a.folder);
-		if (others.some((group) => hasRescueMatch(a.stems, group.stems))) return false;
+		if (!couldBeOneSong(a, b) || others.some((group) => hasRescueMatch(a.stems, group.stems))) return false;
 		byLength.add(a).add(b);
 		return true;
 	});
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
-		const canonical = pickCanonicalName(members);
-		const usual = pickCanonicalName(members, ({ stems }) => -stems.filter(isMusic).length);
+		const titled = members.filter(({ name }) => name !== UNKNOWN_SONG);
+		const named = (titled.length > 0 ? titled : members).sort(
+			(a, b) => a.name.length - b.name.length || (a.name < b.name ? -1 : 1),
+		);
+		const mostStems = Math.max(...named.map(countMusic));
 		const hints = [
 			hint("merged_by_length", members.some((group) => byLength.has(group)) ? stems : []),
 			hint("length_outlier", lengthOutliers(stems)),
 		].filter(({ stems }) => stems.length > 0);
 		return {
-			songName: canonical.name,
-			title: usual.title,
+			songName: named[0]?.name ?? UNKNOWN_SONG,
+			title: named.find((group) => countMusic(group) === mostStems)?.title ?? UNKNOWN_SONG,
 			sourceNames: [...new Set(members.map(({ name }) => name))],
 			stems,
 			confidence: hints.length > 0 ? "yellow" : "green",
@@ -98,24 +91,14 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 
 /** Sets of items that are alike, directly or through others; the earliest item stands first. */
 export function joinAlike<Item>(items: readonly Item[], areAlike: (a: Item, b: Item) => boolean): Item[][] {
-	const leaders = items.map((_, index) => index);
-	items.forEach((item, i) => {
-		for (let j = i + 1; j < items.length; j += 1) {
-			if (!areAlike(item, items[j] as Item)) continue;
-			const [a = i, b = j] = [leaders[i], leaders[j]];
-			leaders.forEach((leader, index) => {
-				if (leader === Math.max(a, b)) leaders[index] = Math.min(a, b);
-			});
-		}
-	});
-	return [...groupBy(items.keys(), (index) => leaders[index]).values()].map((set) =>
-		set.map((index) => items[index] as Item),
-	);
-}
-
-/** A song may come in two parts: "Home Stems 1.zip", "Home Stems 2.zip". */
-function withoutNumbers(name: string): string {
-	return name.replace(/\d+/g, "").trim();
+	let sets: Item[][] = [];
+	for (const item of items) {
+		const alike = sets.filter((set) => set.some((other) => areAlike(other, item)));
+		const [first = [], ...others] = alike;
+		first.push(...others.flat(), item);
+		sets = alike.length > 0 ? sets.filter((set) => !others.includes(set)) : [...sets, first];
+	}
+	return sets;
 }
 
 function hint(code: GroupHint["code"], stems: readonly GroupedStem[]): GroupHint {
@@ -125,8 +108,12 @@ function hint(code: GroupHint["code"], stems: readonly GroupedStem[]): GroupHint
 /** The roles of what leads the band. */
 const TECHNICAL = ["Click", "LTC", "Guide Vocals"];
 
-function isMusic({ detectedRole }: GroupedStem): boolean {
-	return !TECHNICAL.includes(detectedRole);
+function musicIn({ stems }: ExactSongGroup): GroupedStem[] {
+	return stems.filter(({ detectedRole }) => !TECHNICAL.includes(detectedRole));
+}
+
+function countMusic(group: ExactSongGroup): number {
+	return musicIn(group).length;
 }
 
 /** The roles of finished songs, whether their names say so or nothing. */
@@ -135,48 +122,55 @@ const FINISHED = ["Master", "Backing Track", "MidHighs"];
 /** Two groups with the same kinds of music are two songs, however alike their names ("Heartbeat", "Heartbeats"). */
 function areBothComplete(a: ExactSongGroup, b: ExactSongGroup): boolean {
 	const kindOf = ({ detectedRole }: GroupedStem) => (FINISHED.includes(detectedRole) ? "" : detectedRole);
-	const [rolesA, rolesB] = [a, b].map(({ stems }) => new Set(stems.filter(isMusic).map(kindOf)));
-	if (!rolesA || !rolesB) return false;
-	const shared = [...rolesA].filter((role) => rolesB.has(role)).length;
-	return shared >= 3 || (shared === rolesA.size && shared === rolesB.size);
+	const [kinds, others] = [new Set(musicIn(a).map(kindOf)), new Set(musicIn(b).map(kindOf))];
+	const shared = [...kinds].filter((kind) => others.has(kind)).length;
+	return shared >= 3 || (shared === kinds.size && shared === others.size);
 }
 
-function haveOtherLengths(a: readonly GroupedStem[], b: readonly GroupedStem[]): boolean {
-	const [lengthsA = [], lengthsB = []] = [a, b].map((stems) =>
-		stems.map(({ durationSeconds }) => durationSeconds).filter((seconds) => seconds > 0),
-	);
-	const isNearB = (seconds: number) =>
-		lengthsB.some((other) => Math.abs(other - seconds) <= LONGEST_TAIL_SECONDS);
-	return lengthsA.length > 0 && lengthsB.length > 0 && !lengthsA.some(isNearB);
+const slugOf = remembered((name) => normalizeForGroup(name));
+
+/** One song may come in several folders; that of another evening has other lengths. */
+function areNamedAlike(a: ExactSongGroup, b: ExactSongGroup): boolean {
+	if (a.folder === b.folder)
+		return slugSimilarity(slugOf(a.name), slugOf(b.name)) >= DEFAULT_NAME_SIMILARITY_THRESHOLD;
+	return a.name === b.name && a.name !== UNKNOWN_SONG && haveLengthInCommon(a.stems, b.stems);
 }
 
-/** Equal length alone joins nothing: songs of a show are often cut to the same length. */
+function haveLengthInCommon(a: readonly GroupedStem[], b: readonly GroupedStem[]): boolean {
+	const isUnknown = (stem: GroupedStem) => stem.durationSeconds === 0;
+	const isNear = (stem: GroupedStem) =>
+		b.some((other) => differenceMs(stem, other.durationSeconds) <= LONGEST_TAIL_SECONDS * 1000);
+	return a.every(isUnknown) || b.every(isUnknown) || a.some((stem) => !isUnknown(stem) && isNear(stem));
+}
+
+/**
+ * Equal length alone joins nothing: songs of a show are often cut to the same length. But a song may come in two parts:
+ * "Home Stems 1.zip", "Home Stems 2.zip".
+ */
 function couldBeOneSong(a: ExactSongGroup, b: ExactSongGroup): boolean {
+	const [name, other] = [a, b].map(({ name }) => name.replace(/\d+/g, "").trim());
 	const roles = new Set(a.stems.map((stem) => stem.detectedRole));
 	return (
-		a.name.startsWith(b.name) ||
-		b.name.startsWith(a.name) ||
-		!b.stems.some((stem) => roles.has(stem.detectedRole))
+		(a.folder === b.folder || name === other) &&
+		(a.name.startsWith(b.name) ||
+			b.name.startsWith(a.name) ||
+			!b.stems.some((stem) => roles.has(stem.detectedRole))) &&
+		hasRescueMatch(a.stems, b.stems)
 	);
 }
 
 function hasRescueMatch(a: readonly GroupedStem[], b: readonly GroupedStem[]): boolean {
-	const isMeasured = (stem: GroupedStem) =>
-		stem.durationSeconds >= MIN_RESCUE_DURATION_SEC && fingerprint(stem) !== "0/0/0";
-	return a.some(
-		(stem) =>
-			isMeasured(stem) &&
-			b.some(
-				(other) =>
-					isMeasured(other) &&
-					fingerprint(other) === fingerprint(stem) &&
-					differenceMs(stem, other.durationSeconds) <= DURATION_RESCUE_TOLERANCE_MS,
-			),
+	const formatOf = ({ sampleRate, channels, bitDepth }: GroupedStem) =>
+		[sampleRate, channels, bitDepth].map((value) => value || 0).join("/");
+	return a.some((stem) =>
+		b.some(
+			(other) =>
+				stem.durationSeconds >= MIN_RESCUE_DURATION_SEC &&
+				differenceMs(stem, other.durationSeconds) <= DURATION_RESCUE_TOLERANCE_MS &&
+				formatOf(stem) === formatOf(other) &&
+				formatOf(stem) !== "0/0/0",
+		),
 	);
-}
-
-function fingerprint({ sampleRate, channels, bitDepth }: GroupedStem): string {
-	return `${sampleRate ?? 0}/${channels ?? 0}/${bitDepth ?? 0}`;
 }
 
 function differenceMs(stem: GroupedStem, seconds: number): number {
@@ -190,17 +184,6 @@ function lengthOutliers<Stem extends GroupedStem>(stems: readonly Stem[]): Stem[
 	const dominant = lengths[Math.floor(lengths.length / 2)] ?? 0;
 	const outliers = measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
 	return outliers.length > measured.length / 2 ? [] : outliers;
-}
-
-/** A real title wins over none, then the lowest weight. */
-function pickCanonicalName<Group extends ExactSongGroup>(
-	groups: readonly Group[],
-	weightOf = ({ name }: Group) => name.length,
-): Group {
-	const rank = ({ name }: Group) => Number(name === UNKNOWN_SONG);
-	return [...groups].sort(
-		(a, b) => rank(a) - rank(b) || weightOf(a) - weightOf(b) || (a.name < b.name ? -1 : 1),
-	)[0] as Group;
 }
 
 /** What tells one song's name from another's. Role words stay: "Drum Song" is not "Bass Song". */
