@@ -44,15 +44,14 @@ export function readStemOfSong(fileName: string, songTitle: string): StemName {
 	const { words } = stem.name;
 	const title = readWords(songTitle).words;
 	const place = findWords(words, title);
-	const untitled = { ...stem, from: stem.start, to: stem.start };
-	if (!place) return untitled;
+	if (!place) return stem;
 	// What stands before the title may be the band: "The Black Keys - Lonely Boy - Vox".
 	if (namesStem(words.slice(place.to))) return { ...stem, ...place, start: place.from };
 	// "Synth Bass" is a stem of the song "Bass", and "Time Code" one of "Time", but "Vox - Bass" is a voice.
 	const isTitle =
 		title.some(({ key }) => wordKind(key) === "title") ||
 		(words[place.from]?.opensPart && namesStem(words.slice(0, place.from)));
-	return isTitle ? { ...stem, ...place, start: Math.min(stem.start, place.from) } : untitled;
+	return isTitle ? { ...stem, ...place, start: Math.min(stem.start, place.from) } : stem;
 }
 
 /** Where some words stand among others, however they are joined there. */

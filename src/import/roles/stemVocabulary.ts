@@ -13,123 +13,78 @@ export interface Alias {
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias[] = [
-	alias(
-		"Click",
-		"taktgeber, claqueta, metrónomo, clic, klik, clique, metronoom, klopfgeist",
-		"click",
-		"click",
-	),
-	alias("LTC", "ltc, smpte, mtc", null, "ltc"),
-	alias("LTC", "tc, 30 fps, 25 fps, 24 fps", "ltc", "timecode"),
-	alias("Guide Vocals", "loop guide", null, "loop_guide"),
-	alias("Guide Vocals", "guide, pilotspur, pilotgesang, pilotstimme, guía, guida", null, "guide"),
-	alias(
-		"Guide Vocals",
-		`talk back, annonce, regieansagen, sprachansagen, inräkning, nedräkning, indtælling, nedtelling, aftel,
-		md, count, counting, einzählen, einzählung, vorzählen, anzähler, announcer, announcement, voicetext,
-		texttospeech, ttsmp, conteo, décompte, contagem, conteggio, aftellen, souffleur, souffleuse, inspizient,
-		einrufe, prompter, apuntador, suggeritore`,
-		"cue",
-		"cue",
-	),
-	alias("MidHighs", "soundcheck, linecheck", null, "soundcheck"),
+	alias("Click", "click", "click")`taktgeber, claqueta, metrónomo, clic, klik, clique, metronoom,
+		klopfgeist`,
+	alias("LTC", null, "ltc")`ltc, smpte, mtc`,
+	alias("LTC", "ltc", "timecode")`tc, 30 fps, 25 fps, 24 fps`,
+	alias("Guide Vocals", null, "loop_guide")`loop guide`,
+	alias("Guide Vocals", null, "guide")`guide, pilotspur, pilotgesang, pilotstimme, guía, guida`,
+	alias("Guide Vocals", "cue", "cue")`talk back, annonce, regieansagen, sprachansagen, inräkning,
+		nedräkning, indtælling, nedtelling, aftel, md, count, counting, einzählen, einzählung, vorzählen,
+		anzähler, announcer, announcement, voicetext, texttospeech, ttsmp, conteo, décompte, contagem,
+		conteggio, aftellen, souffleur, souffleuse, inspizient, einrufe, prompter, apuntador, suggeritore`,
+	alias("MidHighs", null, "soundcheck")`soundcheck, linecheck`,
 ];
 
 /** Music, from the words that leave no doubt to those that mean something only alone: a "Lead Synth" is a synth. */
 export const ROLE_ALIASES: readonly Alias[] = [
-	alias("Guide Vocals", "führungsstimme"),
-	alias("Keys", "upright piano"),
-	alias(
-		"Drums",
-		`drum set, hand claps, trommel, perkussion, becken, standtom, hängetom, pauke, pauken, timpani, tamburin,
-		schellenkranz, rassel, triangle, triangel, chimes, gong, cabasa, maracas, besen, rototoms, racktom, cyms,
-		kck, top loop, klatschen, klatscher, schnipser, rim, rimshot, sidestick, cross stick, snr, kik, drm,
-		batería, percusión, batterie, batteria, slagwerk, percussie, percussão, percussioni, schlagwerk,
-		schlaginstrumente, kastagnetten, castanets, tam tam, timps, caisse, cassa, grancassa, cymbales, tambour,
-		bombo, caja, platillos, castañuelas, tambor, rullante, piatti, tamburo, trummor, trommer, perkusja, bicí,
-		rummut, барабаны, ударные, kit, slagverk, virvel, pukor, percus, grosse caisse`,
-		"drums",
-	),
-	alias(
-		"Bass",
-		`kontrabass, kontrabässe, e bass, bajo, basse, baixo, basso, bas, contrebasse, contrabajo, contrabbasso,
-		contrabbassi, elbas, бас`,
-		"bass",
-	),
-	alias(
-		"Guitars",
-		`guitar, gtr, git, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, western gitarre, konzert gitarre,
-		pedal steel, banjo, ukulele, uke, guitarra, guitare, chitarra, chitarre, gitaar, gitaren, violão, gitarr,
-		gitar, elgitarr, gitara, kytara, kitara, гитара`,
-	),
-	alias(
-		"Keys",
-		`key, keyboard, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, string, streicher,
-		rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron, flächen, teclado, cuerdas,
-		clavier, cordes, órgano, tastiera, tastiere, toetsen, archi, strijkers, cordas, klawisze, klávesy,
-		koskettimet, klaver, klaviatur, orgue, stråk, stråkar, клавиши`,
-	),
-	alias(
-		"Backing Vocals",
-		`backing vocal, back vocal, back vox, back voc, backup vocal, backup vox, backup voc, bg vocal, bg vox,
-		bg voc, b vox, b voc, bvs, bvl, bvr, bg, backgrounds, vocals backing, vox backing, voc backing, vox back,
-		voc back, shouts, hintergrundstimmen, terzstimme, harmony, harmonies, group vocals, chor, chöre,
-		satzgesang, 2 stimme, 3 stimme, stimmen, harmoniestimme, zweitstimme, zweite stimme, dritte stimme,
-		oberstimme, unterstimme, coro, choeur, chœur, cori, koor, achtergrondzang, vocais, kinderchor,
-		frauenchor, damenchor, männerchor, herrenchor, opernchor, gospelchor, choristen, choristes, coristas,
-		coristi, kör, körer`,
-		"background_vocals",
-	),
-	alias(
-		"Main Vocals",
-		`vox, vocal, voc, voice, ld vox, ld voc, gesang, stimme, sänger, sängerin, rap, acapella, acappella, voz,
-		voix, voce, zang, sång, vokal, wokal, zpěv, laulu, вокал`,
-		"lead_vocal",
-	),
-	alias(
-		"FX",
-		`fx, sfx, boomfx, explosion, riser, sweep, whoosh, impact, effekt, effekte, effects, effets, efectos,
-		effekter, geräusche, noise, drone, atmo, crowd, audience, publikum`,
-	),
-	alias("Drums", "beat, bd, sd, sn, hh, oh, ohl, ohr"),
-	alias(
-		"Backing Track",
-		`backing track, backing, playback, halbplayback, hpb, zuspieler, zuspielung, zuspiel, einspieler, pb,
-		tv track, tv mix, band mix, minus one, karaoke, secuencia, pista, backtrack, bakgrund, pbo, bt,
-		bande son, instru`,
-	),
-	alias(
-		"MidHighs",
-		`syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs, music, musik, musique, bläser,
-		holz, blech, trompete, trompeten, posaune, posaunen, saxophon, saxofon, celli, geige, geigen, violine,
-		violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte, klarinette, harmonica,
-		mundharmonika, glocken, bells, glockenspiel, xylophone, marimba, vibraphone, metales, cuivres, metais,
-		fiati, blazers, blås, synthies, sintes, synthé, synt, nappe, trompetas, vientos, violons, tuben,
-		flügelhorn`,
-		"instrumental",
-	),
+	alias("Guide Vocals")`führungsstimme`,
+	alias("Keys")`upright piano`,
+	alias("Drums", "drums")`drum set, hand claps, trommel, perkussion, becken, standtom, hängetom, pauke,
+		pauken, timpani, tamburin, schellenkranz, rassel, triangle, triangel, chimes, gong, cabasa, maracas,
+		besen, rototoms, racktom, cyms, kck, top loop, klatschen, klatscher, schnipser, rim, rimshot,
+		sidestick, cross stick, snr, kik, drm, batería, percusión, batterie, batteria, slagwerk, percussie,
+		percussão, percussioni, schlagwerk, schlaginstrumente, kastagnetten, castanets, tam tam, timps,
+		caisse, cassa, grancassa, cymbales, tambour, bombo, caja, platillos, castañuelas, tambor, rullante,
+		piatti, tamburo, trummor, trommer, perkusja, bicí, rummut, барабаны, ударные, kit, slagverk, virvel,
+		pukor, percus, grosse caisse`,
+	alias("Bass", "bass")`kontrabass, kontrabässe, e bass, bajo, basse, baixo, basso, bas, contrebasse,
+		contrabajo, contrabbasso, contrabbassi, elbas, бас`,
+	alias("Guitars")`guitar, gtr, git, gitarre, gitarren, eg, ag, egtr, agtr, egit, agit, western gitarre,
+		konzert gitarre, pedal steel, banjo, ukulele, uke, guitarra, guitare, chitarra, chitarre, gitaar,
+		gitaren, violão, gitarr, gitar, elgitarr, gitara, kytara, kitara, гитара`,
+	alias("Keys")`key, keyboard, piano, pno, klavier, klav, epiano, cembalo, flügel, tasten, pad, string,
+		streicher, rhodes, wurli, wurlitzer, organ, orgel, hammond, clav, clavinet, mellotron, flächen,
+		teclado, cuerdas, clavier, cordes, órgano, tastiera, tastiere, toetsen, archi, strijkers, cordas,
+		klawisze, klávesy, koskettimet, klaver, klaviatur, orgue, stråk, stråkar, клавиши`,
+	alias("Backing Vocals", "background_vocals")`backing vocal, back vocal, back vox, back voc, backup vocal,
+		backup vox, backup voc, bg vocal, bg vox, bg voc, b vox, b voc, bvs, bvl, bvr, bg, backgrounds,
+		vocals backing, vox backing, voc backing, vox back, voc back, shouts, hintergrundstimmen, terzstimme,
+		harmony, harmonies, group vocals, chor, chöre, satzgesang, 2 stimme, 3 stimme, stimmen,
+		harmoniestimme, zweitstimme, zweite stimme, dritte stimme, oberstimme, unterstimme, coro, choeur,
+		chœur, cori, koor, achtergrondzang, vocais, kinderchor, frauenchor, damenchor, männerchor, herrenchor,
+		opernchor, gospelchor, choristen, choristes, coristas, coristi, kör, körer`,
+	alias("Main Vocals", "lead_vocal")`vox, vocal, voc, voice, ld vox, ld voc, gesang, stimme, sänger,
+		sängerin, rap, acapella, acappella, voz, voix, voce, zang, sång, vokal, wokal, zpěv, laulu, вокал`,
+	alias("FX")`fx, sfx, boomfx, explosion, riser, sweep, whoosh, impact, effekt, effekte, effects, effets,
+		efectos, effekter, geräusche, noise, drone, atmo, crowd, audience, publikum`,
+	alias("Drums")`beat, bd, sd, sn, hh, oh, ohl, ohr`,
+	alias("Backing Track")`backing track, backing, playback, halbplayback, hpb, zuspieler, zuspielung,
+		zuspiel, einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, pista, backtrack,
+		bakgrund, pbo, bt, bande son, instru`,
+	alias("MidHighs", "instrumental")`syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs,
+		music, musik, musique, bläser, holz, blech, trompete, trompeten, posaune, posaunen, saxophon, saxofon,
+		celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte,
+		klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba, vibraphone,
+		metales, cuivres, metais, fiati, blazers, blås, synthies, sintes, synthé, synt, nappe, trompetas,
+		vientos, violons, tuben, flügelhorn`,
 	// An "Alto Sax" is none.
-	alias("Backing Vocals", "sopran, soprane, soprano, alto, tenor, tenöre"),
-	alias("Master", "main mix"),
-	alias(
-		"Main Vocals",
-		`lead, main, spoken, solist, solistin, solisten, solistinnen, soloist, soliste, solista, solisti,
-		sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador, narratore`,
-	),
-	alias("Drums", "room, raum, floor, trigger"),
-	alias("MidHighs", "loop, loopar, boucle"),
+	alias("Backing Vocals")`sopran, soprane, soprano, alto, tenor, tenöre`,
+	alias("Master")`main mix`,
+	alias("Main Vocals")`lead, main, spoken, solist, solistin, solisten, solistinnen, soloist, soliste,
+		solista, solisti, sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador,
+		narratore`,
+	alias("Drums")`room, raum, floor, trigger`,
+	alias("MidHighs")`loop, loopar, boucle`,
 	// What stem splitters leave of a mix
-	alias("Misc", "master other, mix other, mixdown other"),
-	alias(
-		"Master",
-		`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, pre master, stereo out, summe, original,
-		reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback, 2 track, two track, 2 tr`,
-		"master",
-	),
-	alias("Video", "video"),
-	alias("Misc", "misc, other, diverses"),
+	alias("Misc")`master other, mix other, mixdown other`,
+	alias("Master", "master")`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, pre master, stereo out,
+		summe, original, reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback,
+		2 track, two track, 2 tr`,
+	alias("Video")`video`,
+	alias("Misc")`misc, other, diverses`,
 	// "Horn Sections" and "Strings CC 1" are music.
-	alias("MidHighs", "sections, cc", null, "sections_cc"),
+	alias("MidHighs", null, "sections_cc")`sections, cc`,
 ];
 
 /** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
@@ -148,10 +103,8 @@ export function joinsNext(word: string): boolean {
 /** The channels of a stereo file: "Home.L", "Click left, music right". */
 export const CHANNEL_SIDES = wordList("l, r, left, right, links, rechts");
 
-const ARTICLES = new Set(
-	wordList(
-		"the, my, your, our, der, die, das, ein, eine, mein, meine, dein, deine, el, la, las, le, les, il, lo",
-	),
+const ARTICLES = wordSet(
+	"the, my, your, our, der, die, das, ein, eine, mein, meine, dein, deine, el, la, las, le, les, il, lo",
 );
 
 /** Titles begin with such a word, but none is one. */
@@ -159,11 +112,9 @@ export function isArticle({ key }: { key: string }): boolean {
 	return ARTICLES.has(key);
 }
 
-export const SECTION_WORDS: ReadonlySet<string> = new Set(
-	wordList(
-		`intro, verse, strophe, prechorus, chorus, refrain, hook, bridge, outro, stop, break, breakdown, drop,
-		build, interlude, ending`,
-	),
+export const SECTION_WORDS = wordSet(
+	`intro, verse, strophe, prechorus, chorus, refrain, hook, bridge, outro, stop, break, breakdown, drop,
+	build, interlude, ending`,
 );
 
 /** What producers add to a role. Titles use these words too, so they never name a role alone. */
@@ -180,46 +131,36 @@ const DETAILS = wordList(
 );
 
 /** What the file of a finished song is called besides its title. */
-export const WHOLE_SONG_WORDS: ReadonlySet<string> = new Set(
-	wordList(
-		`full, komplett, complete, stereo, song, track, final, new, neu, old, bounce, print, mastered, remastered,
-		album, radio, edit, version`,
-	),
+export const WHOLE_SONG_WORDS = wordSet(
+	`full, komplett, complete, stereo, song, track, final, new, neu, old, bounce, print, mastered, remastered,
+	album, radio, edit, version`,
 );
 
 /** No stem is called so. But an "Acoustic" is a guitar, too. */
-export const VERSION_WORDS: ReadonlySet<string> = new Set(
-	wordList("live, remix, unplugged, reprise, cover, extended, radio, tiefer, hoher"),
+export const VERSION_WORDS = wordSet(
+	"live, remix, unplugged, reprise, cover, extended, radio, tiefer, hoher",
 );
 
 /** Folders that only sort files, and what folders of songs are called besides their song. */
-export const CONTAINER_WORDS: ReadonlySet<string> = new Set(
-	wordList(
-		`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren, einzelspuren,
-		wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, prints, print,
-		export, exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated,
-		processed, samples, imported, recorded, media, project, projekt, final, finals, master, masters, songs,
-		playbacks, sessions, stereo, mono, wet, dry, v`,
-	),
+export const CONTAINER_WORDS = wordSet(
+	`stems, stem, multitracks, multitrack, multitracking, multis, multi, tracks, track, spuren, einzelspuren,
+	wav, wavs, wave, aif, aiff, mp, mp3, flac, audio, files, dateien, bounces, bounce, bounced, prints, print,
+	export, exports, exported, exportiert, renders, rendered, mixdown, mixdowns, consolidate, consolidated,
+	processed, samples, imported, recorded, media, project, projekt, final, finals, master, masters, songs,
+	playbacks, sessions, stereo, mono, wet, dry, v`,
 );
 
 /** Before a number they only count: "CH01_Kick" for stems, "Song 01 - Home" for folders. */
-export const CHANNEL_WORDS: ReadonlySet<string> = new Set(
-	wordList("ch, chan, channel, kanal, track, trk, spur, rec, scan, nr"),
-);
-export const COUNTED_WORDS: ReadonlySet<string> = new Set(
-	wordList("song, titel, track, piste, pista, faixa, nr"),
-);
+export const CHANNEL_WORDS = wordSet("ch, chan, channel, kanal, track, trk, spur, rec, scan, nr");
+export const COUNTED_WORDS = wordSet("song, titel, track, piste, pista, faixa, nr");
 
 /** Folders named after what lies in them; the song's name stands further up. */
-export const FOLDER_ROLE_WORDS: ReadonlySet<string> = new Set(
-	wordList(
-		`click, clicks, clk, klick, klicks, metronom, metronome, cue, cues, guide, guides, ansagen, ltc, timecode,
-		smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs,
-		backing, background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
-		instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
-		gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback, band, orchester, orchestra`,
-	).map(normalizeText),
+export const FOLDER_ROLE_WORDS = wordSet(
+	`click, clicks, clk, klick, klicks, metronom, metronome, cue, cues, guide, guides, ansagen, ltc, timecode,
+	smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs,
+	backing, background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
+	instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
+	gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback, band, orchester, orchestra`,
 );
 
 const ROLE_NAMES = new Set([
@@ -268,14 +209,17 @@ export const splitCompound = remembered((key: string): readonly string[] => {
 });
 
 /** One line: its own words, and those that the build knows for the same role. */
-function alias(
-	role: string,
-	words: string,
-	canonical: CanonicalRole | null = null,
-	technicalRole: string | null = null,
-): Alias {
-	const known = ROLE_TAXONOMY.find((tier) => tier.role === canonical);
-	return { role, technicalRole, words: [...wordList(words), ...(known?.anywhere ?? [])].flatMap(spellings) };
+function alias(role: string, canonical: CanonicalRole | null = null, technicalRole: string | null = null) {
+	const known = ROLE_TAXONOMY.find((tier) => tier.role === canonical)?.anywhere ?? [];
+	return ([words = ""]: TemplateStringsArray): Alias => ({
+		role,
+		technicalRole,
+		words: [...wordList(words), ...known].flatMap(spellings),
+	});
+}
+
+function wordSet(words: string): ReadonlySet<string> {
+	return new Set(wordList(words).map(normalizeText));
 }
 
 /** "Back Vox" is also written "BackVox", and "Einzähler" "Einzaehler". */

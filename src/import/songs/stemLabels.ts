@@ -39,7 +39,7 @@ export function namesVersion(words: readonly NameWord[]): boolean {
 	return words.at(-1)?.key === "version" || /^(?:acoustic|akustik|akustisch)$/.test(textOf(words));
 }
 
-export const readLabel = remembered((label: string): Label => {
+const readLabel = remembered((label: string): Label => {
 	const found = classifyStemRole(label);
 	const isInstrumental = found.role === "MidHighs" && /\binstrumental\b/.test(label);
 	return {
