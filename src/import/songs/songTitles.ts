@@ -39,11 +39,10 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 	const numbersAreTempos = isCommon([...titles].filter(endsWithTempo).length);
 	const parts = groupBy([...titles].flatMap(partsOf), keyOf);
 	const isArtist = (part: NameWord[]) => isCommon(parts.get(keyOf(part))?.length ?? 0);
-
-	const bandWords = countBandWords([...titles]);
+	const ownWords = withoutBand(titles);
 
 	const write = (title: SongTitle): WrittenTitle => {
-		const own = partsOf({ words: title.words.slice(bandWords.get(title)) }).filter((part) => !isArtist(part));
+		const own = partsOf({ words: ownWords(title) }).filter((part) => !isArtist(part));
 		// "Home (Live)" and "Home (Remix)" are no songs of "Home".
 		const isTitle = !isInBrackets(title, own) && (own.some(hasTitleWord) || titles.size > 3);
 		const words = isTitle ? own.flat() : [...title.words];
@@ -83,23 +82,20 @@ function tellApart(alike: readonly [SongTitle, WrittenTitle][]): void {
 	}
 }
 
-/** How many words nearly all titles begin with: "Lanterns Home", "Lanterns Sky". */
-function countBandWords(titles: readonly SongTitle[]): Map<SongTitle, number> {
-	const counts = new Map<SongTitle, number>();
-	let [count, named] = [0, titles.length > FEW_SONGS ? titles : []];
-	while (named.length > NEARLY_ALL * titles.length) {
-		const areCounted = named.every(({ words }) => /^\d/.test(words[count]?.key ?? ""));
-		const isBand = ({ key }: NameWord) => key.length > 1 && wordKind(key) === "title";
-		if (!areCounted && named[0]?.words.slice(0, count).some(isBand))
-			for (const title of named) counts.set(title, count);
-		count += 1;
-		const openings = groupBy(named, ({ words }) =>
-			words.length > count ? keyOf(words.slice(0, count)) : "",
+/** Leaves out what nearly all titles begin with: "Lanterns Home", "Lanterns Sky", but not "Scene 1", "Scene 2". */
+function withoutBand(titles: ReadonlySet<SongTitle>): (title: SongTitle) => NameWord[] {
+	const openingsOf = ({ words }: SongTitle) =>
+		words.map((next, count) => ({ opening: words.slice(0, count), next }));
+	const openings = groupBy([...titles].flatMap(openingsOf), ({ opening }) => keyOf(opening));
+	const isBand = ({ opening }: { opening: NameWord[] }) => {
+		const alike = openings.get(keyOf(opening)) ?? [];
+		return (
+			alike.length > Math.max(FEW_SONGS, NEARLY_ALL * titles.size) &&
+			alike.some(({ next }) => !/^\d/.test(next.key)) &&
+			opening.some(({ key }) => key.length > 1 && wordKind(key) === "title")
 		);
-		openings.delete("");
-		[named = []] = [...openings.values()].sort((a, b) => b.length - a.length);
-	}
-	return counts;
+	};
+	return (title) => title.words.slice(openingsOf(title).findLast(isBand)?.opening.length ?? 0);
 }
 
 /** "Artist - Title" has two parts. */
@@ -135,8 +131,6 @@ function isTrackNumber({ name, number, words }: SongTitle): boolean {
 
 /** "ND" for "Night Drive", "WF" for "Wildfire" and "LMI" for "Let Me In (Live)". */
 export function isShortFor(key: string, title: readonly NameWord[]): boolean {
-	if (key === "" || isRoleName(key) || isArticle({ key })) return false;
-	const initials = title.map((word) => word.key[0]).join("");
-	const isInTitle = () => new RegExp(`^${[...key].join(".*")}`).test(keyOf(title));
-	return key === initials || (/^\p{L}{2,3}$/u.test(key) && isInTitle());
+	if (isRoleName(key) || isArticle({ key })) return false;
+	return /^\p{L}{2,3}$/u.test(key) && new RegExp(`^${[...key].join(".*")}`).test(keyOf(title));
 }

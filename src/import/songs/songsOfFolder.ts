@@ -1,17 +1,16 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { hasTitle, keyOf, labelOf, titleKey } from "../roles/stemNames.ts";
-import { classifyStemRole } from "../roles/stemRoleClassifier.ts";
+import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, CONTAINER_WORDS, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { compareNames } from "./importNames.ts";
 import { joinStrays, placeLoneTitles } from "./loneFiles.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
 import { readFolder, type Song } from "./songReadings.ts";
 import { isShortFor, type SongTitle } from "./songTitles.ts";
-import { splitVersions } from "./songVersions.ts";
-import { areEquallyLong, isTechnical, type Stem } from "./stem.ts";
+import { areEquallyLong, type Stem } from "./stem.ts";
 import { labelOfWords } from "./stemLabels.ts";
+import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
-/** Names the song of every stem. */
+/** Finds the song of every stem. Its name then begins with the song's title, and the rest says what it is. */
 export function findSongs(stems: readonly Stem[]): void {
 	const folders = groupBy(stems, ({ folder }) => folder.path);
 	const names = compareNames(folders);
@@ -19,51 +18,10 @@ export function findSongs(stems: readonly Stem[]): void {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
 		countVoices(inside);
 		findTitleEnds(inside, names.common);
-		const songs = placeLoneTitles(readFolder(inside, names, below.length > 1), names);
-		for (const { stem, from, to } of songs.flat())
-			Object.assign(stem, { start: Math.min(stem.start, from), from, to });
-		nameSongs(songs);
+		titleSongs(placeLoneTitles(readFolder(inside, names, below.length > 1), names));
 	}
 	joinStrays(stems, names.common);
-	for (const stem of stems) leaveOutWords(stem, names.common);
-}
-
-/** "Drums_Home_1" and "Bass_Home_2" have their title in common, and so do "Drums_Home_FINAL" and "Bass_Home_FINAL". */
-function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): void {
-	const saysNothing = ({ key }: NameWord) =>
-		common.has(key) && (CONTAINER_WORDS.has(key) || /^\d{4}$/.test(key));
-	for (const stem of stems) stem.end = stem.name.words.findLastIndex((word) => !saysNothing(word)) + 1;
-	const labelOfFirst = ({ name, start, end }: Stem, left: number) =>
-		labelOfWords(name.words.slice(start, end - left));
-	const [beforeLast, last] = [2, 1].map((left) =>
-		groupBy(stems, ({ name, end }) => name.words[end - left]?.key),
-	);
-	const endsWithCount = (stem: Stem) => {
-		const [title, count = ""] = stem.name.words.slice(stem.end - 2, stem.end).map(({ key }) => key);
-		if (
-			!(/^(?:\d\d?|v)$/.test(count) || CHANNEL_SIDES.includes(count)) ||
-			labelOfFirst(stem, 1).oddWords === 0
-		)
-			return false;
-		const alike = beforeLast?.get(title) ?? [];
-		// "Drums Area 51" and "Bass Area 51"
-		const sameCount = alike.filter(({ name, end }) => name.words[end - 1]?.key === count);
-		const isTitle = /^\d/.test(count) && sameCount.length > 1;
-		return !isTitle && (sameCount.length < alike.length || last?.has(title));
-	};
-	for (const stem of stems.filter(endsWithCount)) stem.end -= 1;
-}
-
-/** "Drums (Custom Backing Track)" are drums where all are called so. */
-function leaveOutWords(stem: Stem, common: ReadonlySet<string>): void {
-	const { name, start, from, to } = stem;
-	const isKept = ({ key }: NameWord, index: number) =>
-		index < start || (index >= from && index < to) || !common.has(key);
-	const words = name.words.filter(isKept);
-	const before = name.words.slice(0, from).filter(isKept).length;
-	const shortened = { ...stem, name: { ...name, words }, from: before, to: before + to - from };
-	const namesRole = (named: Stem) => classifyStemRole(labelOf(named)).confidence === "high";
-	if (namesRole(shortened) || !namesRole(stem)) Object.assign(stem, shortened);
+	for (const stem of stems) nameAfterSong(stem, names.common);
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */
@@ -73,62 +31,105 @@ function countVoices(stems: readonly Stem[]): void {
 	for (const stem of stems.filter(isVoice)) stem.start = 1;
 }
 
-function nameSongs(found: readonly Song[]): void {
-	const stems = found.flat().map(({ stem }) => stem);
-	const folderTitle = stems[0]?.folder.title ?? null;
-	const lone = new Set(found.flatMap((song) => (song.length === 1 ? song.map(({ stem }) => stem) : [])));
-	const parts = findParts(stems);
-	const titled = stems.filter((stem) => hasTitle(stem) && !parts.includes(stem));
-	const songs = [...groupBy(titled, titleKey).values()].flatMap((alike) =>
-		splitSongs(alike, lone).map((files, version) => ({ files, version })),
+/**
+ * "Drums_Home_1" and "Bass_Home_2" have their title in common, and so do "Drums_Home_FINAL" and "Bass_Home_FINAL". But
+ * "Area 51" is one.
+ */
+function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): void {
+	const saysNothing = ({ key }: NameWord) =>
+		common.has(key) && (CONTAINER_WORDS.has(key) || /^\d{4}$/.test(key));
+	const names = stems.map(({ name, start }) =>
+		name.words.slice(start, name.words.findLastIndex((word) => !saysNothing(word)) + 1),
 	);
-	for (const { files, version } of songs) {
-		const isFolder = songs.length === 1 && folderTitle && isNamedAfter(files, folderTitle);
-		const title = isFolder ? folderTitle : commonTitle(files, version);
-		for (const stem of files) stem.song = title;
+	const endings = names.map((words) => words.slice(-2).map(({ key }) => key));
+	const endsWithCount = (words: readonly NameWord[]) => {
+		const [title = "", count = ""] = words.slice(-2).map(({ key }) => key);
+		const isSide = CHANNEL_SIDES.includes(count);
+		if (!(isSide || /^\d\d?$/.test(count)) || labelOfWords(words.slice(0, -1)).oddWords === 0) return false;
+		const alike = endings.filter((ending) => ending.includes(title));
+		const same = alike.filter((ending) => ending[1] === count);
+		return same.length < alike.length && (isSide || same.length === 1);
+	};
+	for (const [index, stem] of stems.entries()) {
+		const words = names[index] ?? [];
+		stem.end = stem.start + words.length - (endsWithCount(words) ? 1 : 0);
 	}
-	const [first, ...others] = songs;
-	const onlySong = (others.length === 0 && first?.files[0]?.song) || null;
-	for (const stem of parts) Object.assign(stem, { from: stem.start, to: stem.start, song: onlySong });
-	const untitled = stems.filter((stem) => !hasTitle(stem) && !parts.includes(stem));
-	const isSongFolder = !untitled.every(isTechnical);
-	for (const stem of untitled) stem.song = isSongFolder ? folderTitle : onlySong;
 }
 
-/** "It's Over" and "Its Over" are two finished songs, and each plays alone. */
-function splitSongs(alike: readonly Stem[], lone: ReadonlySet<Stem>): Stem[][] {
-	const isFinished = (stem: Stem) => lone.has(stem) && labelOf(stem) === "" && stem.folder.sortedBy === "";
-	const [first, ...others] = alike.filter(isFinished);
-	if (others.length === 0) return splitVersions(alike);
-	return [alike.filter((stem) => stem === first || !isFinished(stem)), ...others.map((stem) => [stem])];
+/** "Drums (Custom Backing Track)" are drums where all are called so. */
+function nameAfterSong(stem: Stem, common: ReadonlySet<string>): void {
+	const place = placeTitle(stem, stem.from, stem.to);
+	const own = place.rest.filter(({ key }) => !common.has(key));
+	const isNamed = labelOfWords(own).isNamed || !labelOfWords(place.rest).isNamed;
+	const words = [...titleOf(place), ...(isNamed ? own : place.rest)];
+	Object.assign(stem, { name: { ...stem.name, words }, start: 0, from: 0, to: stem.to - stem.from });
 }
 
-/** "Intro Pad" is a stem of the only song beside it, when that is as long. */
-function findParts(stems: readonly Stem[]): Stem[] {
-	const isPart = ({ name, from, to }: Stem) =>
-		name.words.slice(from, to).every(({ key }) => SECTION_WORDS.has(key));
-	const titles = new Set(stems.filter((stem) => !isPart(stem)).map(titleKey));
-	return titles.size === 1 && areEquallyLong(stems) ? stems.filter(isPart) : [];
+/** Titles the songs of a folder. What was found twice under one title is one song, or two versions of it. */
+function titleSongs(found: readonly Song[]): void {
+	const keyFor = (song: Song) => keyOf(song.map(titleOf).find((title) => title.length > 0) ?? []);
+	const songs = [...groupBy(found, keyFor).values()].flatMap((alike) => splitVersions(alike.flat()));
+	const areStems = areEquallyLong(found.flat().map(({ stem }) => stem));
+	// "Click" and, where all are equally long, "Intro Pad" are stems of the only song beside them.
+	const isPart = (song: Song) => song.every(isClick) || (areStems && song.every(isSection));
+	const [whole, ...others] = songs.filter((song) => !isPart(song));
+	const titleFor = (song: Song): SongTitle | null => {
+		if (song.every(isClick)) return null;
+		const isFolder = !song.every(hasTitle) || (others.length === 0 && song.every(isNamedAfterFolder));
+		if (isFolder) return song[0]?.stem.folder.title ?? null;
+		const versions = songs.filter((other) => keyFor(other) === keyFor(song));
+		return commonTitle(song, versions.indexOf(song));
+	};
+	const titles = new Map(songs.map((song) => [song, titleFor(song)]));
+	const only = whole && others.length === 0 ? titles.get(whole) : null;
+	for (const [song, title] of titles) {
+		for (const { stem, from, to } of song)
+			Object.assign(stem, { from, to, song: (isPart(song) && only) || title });
+	}
 }
 
-/** "NIGHTDRIVE", "ND" or "Ann Ode - Night Drive" in the folder "Night Drive". */
-function isNamedAfter(song: readonly Stem[], title: SongTitle): boolean {
-	return song.every(({ name, from, to }) => {
-		const words = name.words.slice(from, to);
-		const endsWithTitle = words.some((_, index) => keyOf(words.slice(index)) === keyOf(title.words));
-		return endsWithTitle || isShortFor(keyOf(words), title.words);
-	});
+function isClick(place: Place): boolean {
+	return !hasTitle(place) && labelOfWords(place.rest).isTechnical;
 }
 
-/** The spelling that most stems use. */
-function commonTitle(song: readonly Stem[], version: number): SongTitle | null {
-	const spellings = [
-		...groupBy(song, ({ name, from, to }) => writeTitle(name, name.words.slice(from, to))).values(),
-	];
-	const stem = spellings.sort((a, b) => b.length - a.length)[0]?.[0];
-	if (!stem) return null;
-	const { name, start, from, to } = stem;
-	const number = start === 1 ? (name.words[0] ?? null) : null;
-	const isShared = song.every((other) => other.start === start && other.name.words[0]?.key === number?.key);
-	return { name, words: name.words.slice(from, to), number: isShared ? number : null, version };
+function isSection(place: Place): boolean {
+	return titleOf(place).every(({ key }) => SECTION_WORDS.has(key));
+}
+
+/**
+ * A title that comes twice with the same files is two songs: "Home (Key of G)" and "Home (Key of A)", "01 Home" and
+ * "12 Home". But "01 Home Kick" and "02 Home Bass" are one, and so are "Home A-Gtr", "Home E-Gtr" and "Home Bass".
+ */
+function splitVersions(song: Song): Song[] {
+	const versionOf = ({ stem }: Place) => [numberOf(stem), ...stem.name.facts.map(({ text }) => text)].join();
+	const [first = [], ...others] = groupBy(song, versionOf).values();
+	const again = others.filter((files) => areSameFiles(files, first));
+	const rest = song.filter((place) => !again.flat().includes(place));
+	const areVersions = rest.every((place) => first.includes(place) || labelOfWords(place.rest).isTechnical);
+	return areVersions && song.every(hasTitle) ? [rest, ...again] : [song];
+}
+
+function areSameFiles(files: Song, others: Song): boolean {
+	const labelOf = ({ stem, rest }: Place) => `${stem.folder.sortedBy}/${keyOf(rest)}`;
+	const labels = new Set(others.map(labelOf));
+	const shared = files.filter((place) => labels.has(labelOf(place))).length;
+	return shared * 2 > Math.max(files.length, others.length);
+}
+
+/** "NIGHTDRIVE Kick" and "ND Kick" in the folder "Night Drive". */
+function isNamedAfterFolder(place: Place): boolean {
+	const folder = place.stem.folder.title?.words ?? [];
+	const title = keyOf(titleOf(place));
+	return title === keyOf(folder) || isShortFor(title, folder);
+}
+
+/** In the spelling that most stems use. */
+function commonTitle(song: Song, version: number): SongTitle | null {
+	const spellings = groupBy(song, (place) => writeTitle(place.stem.name, titleOf(place)));
+	const [[place] = []] = [...spellings.values()].sort((a, b) => b.length - a.length);
+	if (!place) return null;
+	const numberIn = ({ stem, from }: Place) => (stem.start === 1 && from > 0 ? stem.name.words[0] : undefined);
+	const number = numberIn(place);
+	const isShared = song.every((other) => numberIn(other)?.key === number?.key);
+	return { name: place.stem.name, words: titleOf(place), number: (isShared && number) || null, version };
 }

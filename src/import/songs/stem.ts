@@ -30,9 +30,7 @@ export function lengthOf({ seconds, bytes }: Stem): number {
 
 /** Of several; a single file is as long as no other. */
 export function areEquallyLong(stems: readonly Stem[]): boolean {
-	const lengths = stems.map(lengthOf);
-	const shortest = Math.min(...lengths);
-	return stems.length > 1 && shortest > 0 && Math.max(...lengths) - shortest < SAME_LENGTH_SECONDS;
+	return stems.length > 1 && groupByLength(stems)[0]?.length === stems.length;
 }
 
 /** The stems in groups of one length. */
