@@ -5,7 +5,7 @@ import { createStemModel, type StemModel } from "../core/project/stemModel.ts";
 import type { RecordInput } from "../core/records.ts";
 import { extOf, hashString, isAudioFile, SET_AUDIO_EXTENSIONS } from "../core/text.ts";
 import type { AudioMetadata, HeaderMetadata } from "./fileRecords.ts";
-import { classifyStemRole, NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
+import { NO_ROLE_NAMED } from "./roles/stemRoleClassifier.ts";
 import { createKnownSongsIndex, type KnownSongEntry, matchKnownSong } from "./songs/knownSongsMatcher.ts";
 import { holdsClick, readWords } from "./songs/nameWords.ts";
 import { type NamedStem, settleRoles } from "./songs/rolesInSong.ts";
@@ -66,21 +66,11 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	const sizeOf = (path: string) => metadataByPath.get(path)?.fileSizeBytes ?? 0;
-	const downloads = groupBy(paths, withoutCount);
-	// A browser calls a second download "Home Bass (1)". But "Home (1)" and "Playback (1)" may be songs of their own.
-	const originalOf = (path: string) => {
-		const original = withoutCount(path);
-		const others = (downloads.get(original) ?? []).filter((other) => other !== path);
-		const isStem = classifyStemRole(fileNameOf(path)).confidence === "high";
-		const isAgain = others.every((other) => sizeOf(other) > 0 && sizeOf(other) === sizeOf(path));
-		return isStem && isAgain ? original : path;
-	};
-	const recordings = [...groupBy(paths, (path) => recordingOf(originalOf(path))).values()];
-	const secondsOf = (path: string) => metadataByPath.get(path)?.durationSeconds ?? 0;
+	const recordings = [...groupBy(paths, recordingOf).values()];
 	const files = recordings.map((copies) => {
-		const [path = ""] = copies;
-		return { path: originalOf(path), seconds: Math.max(...copies.map(secondsOf)), bytes: sizeOf(path) };
+		const facts = copies.map((path) => metadataByPath.get(path));
+		const seconds = Math.max(...facts.map((file) => file?.durationSeconds ?? 0));
+		return { path: copies[0] ?? "", seconds, bytes: facts[0]?.fileSizeBytes ?? 0 };
 	});
 	const named = detectSongs(files, archives).flatMap((info, index) =>
 		(recordings[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
@@ -102,11 +92,6 @@ export function runImportPipeline(
 		songs.push(describeSong({ ...technical, songName: TECHNICAL_SONG, confidence: "green", hints: [] }));
 	}
 	return summarize(songs);
-}
-
-/** Beyond 9 it is a name, such as "(22)" and "(808)". */
-function withoutCount(path: string): string {
-	return path.replace(/ ?\(\d\)(?=\.\w+$)/, "");
 }
 
 /** "Home/Track 1" and "Home/Track 2" */
