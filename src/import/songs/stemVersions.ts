@@ -83,13 +83,11 @@ function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<S
 			if (pair.older.isOwnPart) return pair.isNamesake && !placed.has(pair.newer);
 			return pair.isNamesake || (mayBeMix && !(isMix && staysBeside(pair)));
 		};
-		return pairs
-			.filter((pair) => replaced.has(pair) || isDoubtful(pair))
-			.map((pair) => ({
-				...pair,
-				isSure: replaced.has(pair),
-				ownPart: isMix && !pair.isNamesake ? pair.older : pair.newer,
-			}));
+		return pairs.flatMap((pair) => {
+			const isSure = replaced.has(pair);
+			const ownPart = isMix && !pair.isNamesake ? pair.older : pair.newer;
+			return isSure || isDoubtful(pair) ? { ...pair, isSure, ownPart } : [];
+		});
 	});
 }
 
@@ -115,23 +113,20 @@ function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
 function mayBeNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
 	const before = pairs.map(({ older }) => older);
 	const added = [...new Set(pairs.map(({ newer }) => newer))];
-	// What nobody can name may be any of them.
-	const unnamed = added.filter(({ isRoleGuessed }) => isRoleGuessed);
 	const named = added.filter(({ isRoleGuessed }) => !isRoleGuessed);
 	const [had, brought] = [rolesOf(before), rolesOf(named)];
-	const again = [...had].filter((role) => brought.has(role));
-	return (
-		again.length + unnamed.length > had.size / 2 ||
-		(isBand(brought) && before.some(isWhole)) ||
-		(isBand(had) && named.some(isWhole))
-	);
+	// What nobody can name may be any of them.
+	const again = [...had].filter((role) => brought.has(role)).length + added.length - named.length;
+	const isPlayback = (isBand(brought) && before.some(isWhole)) || (isBand(had) && named.some(isWhole));
+	return again > had.size / 2 || isPlayback;
 }
 
 function takesPlace(pair: StemPair<StemFile>, isMix: boolean): boolean {
 	const { older, newer, isMarked, isNamesake } = pair;
 	if (older.isOwnPart && !isMarked) return false;
-	if (isMix) return isNamesake && areAsLong(pair, SAME_SONG_SHARE);
-	return isMarked && areAsLong(pair) && !mayBeVerse(newer);
+	return isMix
+		? isNamesake && areAsLong(pair, SAME_SONG_SHARE)
+		: isMarked && areAsLong(pair) && !mayBeVerse(newer);
 }
 
 /** "Vox" stays as it was when "Drums v2" and "Bass v2" come to its folder. */

@@ -37,8 +37,8 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	const folders = findSongFolders(paths, []);
 	const named = stems.map((stem, index) => {
 		const part = parts[index] ?? "";
-		// Without its tempo and date. What is downloaded again gets a "(1)", where a second guitar has a "(2)".
-		const { words } = readWords(fileNameOf(part).replace("(1)", ""));
+		// Without its tempo and date
+		const { words } = readWords(fileNameOf(part));
 		return { stem, part, name: words.map(({ key }) => key).join(" "), folder: folders[index]?.path ?? "" };
 	});
 	return named.flatMap((later, index) =>
@@ -76,7 +76,7 @@ function readParts(paths: readonly string[]): string[] {
 		const part = names.includes(unmarked) ? unmarked : unmarked.replace(/[/\\]stems(?=[/\\])/i, "");
 		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
 		const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(name) ?? [];
-		const isCounted = /(?:\(\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
+		const isCounted = /(?:\((?!1\))\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
 		const isCopy = names.includes(part) && names.includes(name.replace(/\(\d+\)$/, "(1)"));
 		return (isCounted && !isCopy ? name : part).toLowerCase();
 	});
