@@ -56,6 +56,13 @@ test.each([
 		"Drums, Bass, Keys",
 		"",
 	],
+	[
+		"one in a show called final",
+		"Show FINAL/Home: Drums V2 200",
+		"Drums",
+		"",
+		"Show FINAL/Home: Drums 200, Bass 200",
+	],
 	["what may be one", "New/Home: Drums 200, Bass v2 150", "", "Drums, Bass"],
 	[
 		"one under other names, with more in it",

@@ -1,3 +1,4 @@
+import { textOf } from "../roles/stemNames.ts";
 import { wordKind } from "../roles/stemVocabulary.ts";
 import { readWords } from "./nameWords.ts";
 import { fileNameOf, findSongFolders, folderOf, kindsIn, withoutExtension } from "./songFolders.ts";
@@ -33,20 +34,21 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	stems: readonly Stem[],
 ): StemPair<Stem>[] {
 	const paths = stems.map(({ path }) => path);
-	const parts = readParts(paths);
+	const places = withoutSharedFolder(paths);
 	const folders = findSongFolders(paths, []);
 	const named = stems.map((stem, index) => {
-		const part = parts[index] ?? "";
+		const place = places[index] ?? "";
+		const part = partOf(place, places);
 		// Without its tempo and date
-		const { words } = readWords(fileNameOf(part));
-		return { stem, part, name: words.map(({ key }) => key).join(" "), folder: folders[index]?.path ?? "" };
+		const name = textOf(readWords(fileNameOf(part)).words);
+		return { stem, part, name, age: ageOf(place), folder: folders[index]?.path ?? "" };
 	});
 	return named.flatMap((later, index) =>
 		named.slice(0, index).flatMap((earlier): StemPair<Stem> | [] => {
 			const isMarked = later.part === earlier.part;
 			const cameTogether = earlier.stem.isAdded && earlier.folder === later.folder;
 			if (!isMarked && (!later.stem.isAdded || cameTogether)) return [];
-			const isOlder = isMarked && compareAge(later.stem.path, earlier.stem.path) < 0;
+			const isOlder = isMarked && compare(later.age, earlier.age) < 0;
 			const [older, newer] = isOlder ? [later, earlier] : [earlier, later];
 			return {
 				older: older.stem,
@@ -67,19 +69,25 @@ function holdsMore(path: string, other: string, songFolder: string): boolean {
 	return folder !== otherFolder && folder.startsWith(home);
 }
 
-/** Where files lie and what they are called, without the marks of their versions. */
-function readParts(paths: readonly string[]): string[] {
-	const names = paths.map(withoutExtension);
-	return names.map((name) => {
-		const unmarked = name.replace(VERSION, "");
-		// "Home/Stems v2/Drums" beside "Home/Drums"
-		const part = names.includes(unmarked) ? unmarked : unmarked.replace(/[/\\]stems(?=[/\\])/i, "");
-		// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
-		const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(name) ?? [];
-		const isCounted = /(?:\((?!1\))\d+\)|V\d+)$/.test(name) || wordKind(word.toLowerCase()) === "role";
-		const isCopy = names.includes(part) && names.includes(name.replace(/\(\d+\)$/, "(1)"));
-		return (isCounted && !isCopy ? name : part).toLowerCase();
+/** The folder of them all tells nothing, even if it is called "Show FINAL". */
+function withoutSharedFolder(paths: readonly string[]): string[] {
+	let shared = folderOf(paths[0] ?? "");
+	while (!paths.every((path) => folderOf(path).startsWith(shared))) shared = folderOf(shared.slice(0, -1));
+	return paths.map((path) => {
+		return `/${withoutExtension(folderOf(path) + fileNameOf(path)).slice(shared.length)}`;
 	});
+}
+
+/** Where a file lies and what it is called, without the marks of its version. */
+function partOf(place: string, places: readonly string[]): string {
+	const unmarked = place.replace(VERSION, "");
+	// "Home/Stems v2/Drums" beside "Home/Drums"
+	const part = places.includes(unmarked) ? unmarked : unmarked.replace(/\/stems(?=\/)/i, "");
+	// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
+	const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(place) ?? [];
+	const isCounted = /(?:\((?!1\))\d+\)|V\d+)$/.test(place) || wordKind(word.toLowerCase()) === "role";
+	const isCopy = places.includes(part) && places.includes(place.replace(/\(\d+\)$/, "(1)"));
+	return (isCounted && !isCopy ? place : part).toLowerCase();
 }
 
 /** "Home neu" and "Home FINAL 2" are "home". */
@@ -87,18 +95,8 @@ export function withoutVersion(title: string): string {
 	return title.replace(VERSION, "").toLowerCase();
 }
 
-/** Below 0 if the first is older. What both begin with tells nothing, such as the folder "Show FINAL". */
-function compareAge(...paths: [string, string]): number {
-	const [marks = [], others = []] = paths.map((path): string[] => {
-		return withoutExtension(path).toLowerCase().match(VERSION) ?? [];
-	});
-	const shared = [...marks, null].findIndex((mark, index) => mark !== others[index]);
-	const ageOf = (all: readonly string[]) => {
-		const version = all
-			.slice(shared)
-			.join(" ")
-			.replace(/[^a-z\d.]+/g, " ");
-		return `${version.includes("old") ? 0 : version.includes("final") ? 2 : 1}${version}`;
-	};
-	return compare(ageOf(marks), ageOf(others));
+/** To be compared: "Drums old" is older than "Drums", and "Drums FINAL" newer than "Drums v2". */
+function ageOf(place: string): string {
+	const version = (place.toLowerCase().match(VERSION) ?? []).join(" ").replace(/[^a-z\d.]+/g, " ");
+	return `${version.includes("old") ? 0 : version.includes("final") ? 2 : 1}${version}`;
 }
