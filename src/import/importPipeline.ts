@@ -56,12 +56,10 @@ export interface ImportOptions {
 	archives?: readonly ImportedArchive[];
 }
 
-type MetadataByPath = ReadonlyMap<string, HeaderMetadata | AudioMetadata>;
-
 /** Turns audio files into songs, by their paths and header facts alone. */
 export function runImportPipeline(
 	filePaths: readonly string[] = [],
-	metadataByPath: MetadataByPath = new Map(),
+	metadataByPath: ReadonlyMap<string, HeaderMetadata | AudioMetadata> = new Map(),
 	{ knownSongs, archives }: ImportOptions = {},
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
@@ -142,19 +140,14 @@ function recordingOf(path: string): string {
 	return [folderOf(path), name, ...others.map(({ text }) => text)].join("\n");
 }
 
-function nameStem(
-	filePath: string,
-	info: SongInfo,
-	facts: Partial<AudioMetadata>,
-	knownIndex: readonly KnownSongEntry[],
-) {
-	const originalFileName = fileNameOf(filePath);
+function nameStem(path: string, info: SongInfo, facts: Partial<AudioMetadata>, knownIndex: KnownSongEntry[]) {
+	const originalFileName = fileNameOf(path);
 	const { role, folder, version } = info;
 	const isTechnical = role.stemCategory === "technical";
 	const known = isTechnical ? null : matchKnownSong(originalFileName, knownIndex);
 	const needsReview = !known && info.songName === UNKNOWN_SONG && role.role === "Misc";
 	const stem = createStemModel({
-		...describeFile(filePath, info, facts),
+		...describeFile(path, info, facts),
 		...role,
 		detectedRole: role.role,
 		assignedStemSlot: role.role,
@@ -216,13 +209,8 @@ function describeFile(
 }
 
 /** The final song; its stems carry its name and its shape. */
-function describeSong({
-	songName,
-	title,
-	stems,
-	confidence,
-	hints,
-}: Omit<SongGroup, "stems"> & { stems: NamedStem[] }): SongGroup {
+function describeSong(song: Omit<SongGroup, "stems"> & { stems: NamedStem[] }): SongGroup {
+	const { songName, title, stems, confidence, hints } = song;
 	settleRoles(stems, title);
 	const arrangement = inferSongArrangementType(stems);
 	const songGroupKey = songName === TECHNICAL_SONG ? "__technical__" : buildSongGroupKey(songName);

@@ -15,6 +15,8 @@ import { fileNameOf, findSongFolders, withoutExtension } from "./songFolders.ts"
 import { namesInstrument } from "./stemLabels.ts";
 
 const OTHER_VOICES = ["sopran", "soprane", "tenor", "tenore"];
+/** The best first, and last those that the set cannot play. */
+const FORMATS = [...AUDIO_FILE_EXTENSIONS.filter(isPlayable), ...AUDIO_FILE_EXTENSIONS];
 
 export interface NamedStem extends StemModel {
 	/** Whether its name, or that of its folder, speaks of a click besides the music. */
@@ -87,11 +89,7 @@ function ignoreCopies(stems: readonly NamedStem[]): void {
 	// "Drums/Home.wav" and "Vocals/Home.mp3" are two stems.
 	const nameOf = ({ originalFileName, detectedRole }: StemModel) =>
 		`${detectedRole} ${withoutExtension(originalFileName).toLowerCase()}`;
-	// The best formats stand first, but the set plays not all of them.
-	const rankOf = ({ filePath }: StemModel) => {
-		const extension = extOf(filePath);
-		return isPlayable(extension) ? AUDIO_FILE_EXTENSIONS.indexOf(extension) : AUDIO_FILE_EXTENSIONS.length;
-	};
+	const rankOf = ({ filePath }: StemModel) => FORMATS.indexOf(extOf(filePath));
 	for (const alike of groupBy(whole, nameOf).values()) {
 		const best = Math.min(...alike.map(rankOf));
 		for (const stem of alike.filter((copy) => rankOf(copy) > best)) stem.reviewStatus = "ignored";
