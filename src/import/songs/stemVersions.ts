@@ -72,7 +72,7 @@ export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]
 function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
 	const audible = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
 	const open = pairByAge(audible).filter(({ newer }) => !newer.isOwnPart);
-	return [...groupBy(open, ({ folder }) => folder).values()].flatMap((found) => {
+	return [...groupBy(open, ({ song }) => song).values()].flatMap((found) => {
 		const pairs = isWholeAgain(found) ? found.map((pair) => ({ ...pair, isNamesake: true })) : found;
 		const isMix = isNewMix(pairs);
 		const mayBeMix = isMix || mayBeNewMix(pairs);

@@ -24,8 +24,8 @@ export interface StemPair<Stem> {
 	isMarked: boolean;
 	isNamesake: boolean;
 	/** The folder of the newer one's song. */
-	folder: string;
-	/** Whether the newer one lies where more of the song would. */
+	song: string;
+	/** The newer one may be more of the song, as "Home/Doubles" is of "Home", and "Home/Verse 2" of "Home/Verse 1". */
 	isWithin: boolean;
 }
 
@@ -41,12 +41,14 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 		const part = partOf(place, places);
 		// Without its tempo and date
 		const name = textOf(readWords(fileNameOf(part)).words);
-		return { stem, part, name, age: ageOf(place), folder: folders[index]?.path ?? "" };
+		const song = folders[index]?.path ?? "";
+		const home = kindsIn(song).has("title") ? `${song}/` : folderOf(song);
+		return { stem, part, name, age: ageOf(place), song, home, folder: folderOf(stem.path) };
 	});
 	return named.flatMap((later, index) =>
 		named.slice(0, index).flatMap((earlier): StemPair<Stem> | [] => {
 			const isMarked = later.part === earlier.part;
-			const cameTogether = earlier.stem.isAdded && earlier.folder === later.folder;
+			const cameTogether = earlier.stem.isAdded && earlier.song === later.song;
 			if (!isMarked && (!later.stem.isAdded || cameTogether)) return [];
 			const isOlder = isMarked && compare(later.age, earlier.age) < 0;
 			const [older, newer] = isOlder ? [later, earlier] : [earlier, later];
@@ -55,18 +57,11 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 				newer: newer.stem,
 				isMarked,
 				isNamesake: later.name === earlier.name,
-				folder: newer.folder,
-				isWithin: holdsMore(newer.stem.path, older.stem.path, older.folder),
+				song: newer.song,
+				isWithin: newer.folder !== older.folder && newer.folder.startsWith(older.home),
 			};
 		}),
 	);
-}
-
-/** "Home/Doubles" holds more of "Home", and "Home/Verse 2" of "Home/Verse 1". */
-function holdsMore(path: string, other: string, songFolder: string): boolean {
-	const [folder = "", otherFolder = ""] = [path, other].map(folderOf);
-	const home = kindsIn(songFolder).has("title") ? `${songFolder}/` : folderOf(songFolder);
-	return folder !== otherFolder && folder.startsWith(home);
 }
 
 /** The folder of them all tells nothing, even if it is called "Show FINAL". */
