@@ -59,7 +59,8 @@ const LEAD = anyOf(
 );
 const MUSIC = anyOf("tracks?", "musi[ck]", "playback", "backing", "mix", "band", "song");
 const AND = "(?:und|and|en|e|et|y)";
-const MORE = raw`(?:(?:[\s_-]${AND}[\s_-]|[\s_]*[+&][\s_]*)\p{L}+)*`;
+/** "mit Klick und Ansagen" */
+const AND_MORE = raw`(?:(?:[\s_-]${AND}[\s_-]|[\s_]*[+&][\s_]*)\p{L}+)*`;
 const SIDE = anyOf(...CHANNEL_SIDES);
 const SIGNS = raw`[\s_.,:=/()-]+`;
 const onSide = (words: string) => `(?:${SIDE}${SIGNS}${words}|${words}${SIGNS}${SIDE})`;
@@ -68,10 +69,10 @@ const onSide = (words: string) => `(?:${SIDE}${SIGNS}${words}|${words}${SIGNS}${
 const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	// "Home-C-Drums", but "Home 02-E-Bass"
 	fact("key", raw`(?<=[^\s\d-]-)[A-H](?=-\S)`, "gu"),
-	// "mit Klick und Ansagen", "+ Click"; but "Kick + Click" are both played, and "Guide + Click" both lead.
+	// "mit Klick", "+ Click"; but "Kick + Click" are both played, and "Guide + Click" both lead.
 	fact(
 		"click",
-		raw`(?<!(?:kick|${LEAD})[\s_]*[+&]?[\s_]*)(?:(?:${WITH_WORDS.join("|")}|${AND})[./]?[\s_-]|(?<=[+&][\s_]*))${LEAD}${MORE}`,
+		raw`(?<!(?:kick|${LEAD})[\s_]*[+&]?[\s_]*)(?:(?:${WITH_WORDS.join("|")}|${AND})[./]?[\s_-]|(?<=[+&][\s_]*))${LEAD}${AND_MORE}`,
 	),
 	fact("click", raw`${LEAD}[\s_]*(?:[+&]|${AND})[\s_]*${MUSIC}`),
 	// "Click L Track R", "L=Click R=Playback", "(Click left)"
@@ -95,7 +96,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	fact("key", raw`(?<=.)(?:in\s)?[A-H](?:[#♯b♭]|is|es|s)?${GAPS}(?:major|minor|maj|min|dur|moll)`),
 	fact("key", `(?:key|tonart)${GAPS}(?:of\\s)?[A-H][#♯b♭]?m?`),
 	fact("key", `(?<=.)(?:original|high(?:er)?|medium|low(?:er)?|male|female)${GAPS}key`),
-	// "I Am" and "Am I" are English, and a part that begins "Am Fenster" is German.
+	// "Here I Am" is English.
 	fact("key", raw`(?<=.)(?<!\bI\s)(?:in\s)?${KEY}`, "gu"),
 	// A single letter in a part of its own
 	fact("key", raw`(?<=.(?:[-–][\s_]|[([]))[A-G](?=[)\]]|${GAPS}\n|[\s_][-–][\s_])`, "gu"),

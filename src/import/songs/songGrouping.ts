@@ -70,7 +70,7 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
 		const titled = members.filter(({ name }) => name !== UNKNOWN_SONG);
-		const named = (titled.length > 0 ? titled : members).sort(
+		const named = (titled.length > 0 ? titled : members).toSorted(
 			(a, b) => a.name.length - b.name.length || (a.name < b.name ? -1 : 1),
 		);
 		const mostStems = Math.max(...named.map(countMusic));
@@ -137,10 +137,10 @@ function areNamedAlike(a: ExactSongGroup, b: ExactSongGroup): boolean {
 }
 
 function haveLengthInCommon(a: readonly GroupedStem[], b: readonly GroupedStem[]): boolean {
-	const isUnknown = (stem: GroupedStem) => stem.durationSeconds === 0;
+	const [stems = [], others = []] = [a, b].map((all) => all.filter((stem) => stem.durationSeconds > 0));
 	const isNear = (stem: GroupedStem) =>
-		b.some((other) => differenceMs(stem, other.durationSeconds) <= LONGEST_TAIL_SECONDS * 1000);
-	return a.every(isUnknown) || b.every(isUnknown) || a.some((stem) => !isUnknown(stem) && isNear(stem));
+		others.some((other) => differenceMs(stem, other.durationSeconds) <= LONGEST_TAIL_SECONDS * 1000);
+	return stems.length === 0 || others.length === 0 || stems.some(isNear);
 }
 
 /**
