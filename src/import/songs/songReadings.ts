@@ -1,137 +1,126 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { hasTitle, numberOf } from "../roles/stemNames.ts";
+import { numberOf } from "../roles/stemNames.ts";
 import { isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import type { NameWord } from "./nameWords.ts";
-import type { Stem } from "./stem.ts";
-import { isInstrument, isPlaybackWord, type Label, labelOfWords } from "./stemLabels.ts";
+import { isTechnical, type Stem } from "./stem.ts";
+import { isInstrument, isPlaybackWord, labelOfWords } from "./stemLabels.ts";
 import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
 export type Song = readonly Place[];
 
-/**
- * One way to find songs in the names of files. Like a person, the program takes the one for which it has to assume the
- * least: few songs, and few stems that are called like nothing known.
- */
+/** One way to sort files into songs. Like a person, the program takes the one that leaves the least in doubt. */
 interface Reading {
 	songs: readonly Song[];
-	assumptions: number;
+	/** 1 for each song, and what is doubtful about its stems. */
+	doubt: number;
 }
 
-interface Folder extends ImportNames {
-	/** Whether titles stand behind: "Kick - Home", "Bass - Home". */
-	isBehind: boolean;
-	/** Whether its files may be the stems of the song that it is called after. */
-	couldBeSong: boolean;
-	/** Whether its files count as one song: "01 Kick", "01 Bass". */
-	sharesNumber: boolean;
-}
-
-/** Finds the titles in the names of a folder's files, be they before or behind what the stems are called. */
-export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSongFolders: boolean): Song[] {
-	const readPart = (part: readonly Stem[], sharesNumber: boolean): Reading => {
-		const isAmongStems = names.isAmongStems && !sharesNumber;
-		const folder = { ...names, isAmongStems, sharesNumber };
-		const couldBeSong = !holdsSongFolders;
-		const front = readNames(part, { ...folder, couldBeSong, isBehind: false });
-		const behind = readNames(part, { ...folder, couldBeSong: false, isBehind: true });
-		const { songs, assumptions } = behind.assumptions < front.assumptions ? behind : front;
-		// "04. Adlibs" and "04. Drums" have no other title.
-		const nameSong = (song: Song) =>
-			song.map((place) => (hasTitle(place) || !sharesNumber ? place : placeTitle(place.stem, 0, 1)));
-		return { songs: songs.map(nameSong), assumptions };
-	};
-	const whole = readPart(stems, false);
-	const numbers = groupBy(stems, numberOf);
-	const uncounted = numbers.get("")?.length ?? 0;
-	// "12 String" and "80s Synth" count nothing.
-	const areCounted = [...numbers.keys()].filter(Boolean).length * 2 <= stems.length - uncounted;
-	if (!areCounted || numbers.size < 2) return [...whole.songs];
-	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
-	return [...(parts.assumptions <= whole.assumptions + 1 ? parts : whole).songs];
-}
-
-/** The files of a folder may be the stems of the song that it is called after, or bring titles of their own. */
-function readNames(stems: readonly Stem[], folder: Folder): Reading {
-	const groups = readByNextWord(stems, 0, folder);
-	const songs = join(groups);
-	if (!folder.couldBeSong) return songs;
-	const song = readAsSong(stems.map(placeFolderTitle), groups, folder, true);
-	const [own = [], ...others] = song.songs;
-	const isMostOfFolder = own.length * 2 > stems.length && others.every(({ length }) => length === 1);
-	// "00 Intro Pad" and "00 Intro Kick" are better called "Intro" than "00".
-	if (folder.sharesNumber) return song.assumptions < songs.assumptions - 0.5 ? song : songs;
-	return isMostOfFolder && song.assumptions < songs.assumptions ? song : songs;
-}
-
-/** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
-function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Reading {
-	if (stems.length === 1) return readAlone(stems);
-	const groups = readByNextWord(stems, sharedWords, folder);
-	const songs = join(groups);
-	const places = stems.map((stem) => {
-		const from = folder.isBehind ? stem.end - sharedWords : stem.start;
-		return placeTitle(stem, from, from + sharedWords);
-	});
-	const title = titleOf(places[0] as Place);
-	const areRead = songs.songs.length === 1 || folder.isBehind;
-	if ((groups.length === 1 && areRead) || isNoTitle(title, places, folder.isBehind)) return songs;
-	const song = readAsSong(places, groups, folder);
-	return song.assumptions < songs.assumptions ? song : songs;
-}
-
-/** "The", "Cue 1" and "Cue 2", "Home Loops" and "Fire Loops", but not "Drums Kids" and "Bass Kids". */
-function isNoTitle(title: readonly NameWord[], places: readonly Place[], isBehind: boolean): boolean {
-	if (title.every(isArticle) || (isBehind && isPlaybackWord(title.at(-1)))) return true;
-	const label = labelOfWords(title);
-	const isStem = isBehind ? label.oddWords === 0 : saysNoTitle(label);
-	return isStem && !places.some(({ rest }) => isInstrument(labelOfWords(rest)));
-}
-
+/** Files that go on with the same word. */
 interface Group extends Reading {
 	stems: readonly Stem[];
 }
 
-function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Folder): Group[] {
+interface Names extends ImportNames {
+	/** Whether titles stand behind: "Kick - Home", "Bass - Home". */
+	isBehind: boolean;
+}
+
+/** What tells for a song that is called after its folder, above all among folders of stems. */
+const FOLDER_SONG = -0.55;
+const AMONG_SONG_FOLDERS = -1.55;
+/** "Click" and "Playback" are hardly songs. */
+const LONE_CLICK = 0.3;
+/** What tells for numbers that count songs, not stems. */
+const COUNTED_SONGS = 1;
+
+/** "04. Adlibs" and "04. Drums" have no other title. */
+const placeNumber = (stem: Stem) => placeTitle(stem, 0, 1);
+
+/** Finds the titles in the names of a folder's files, be they before or behind what the stems are called. */
+export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSongFolders: boolean): Song[] {
+	/** The files may bring titles of their own, or be the stems of the song that their folder or number names. */
+	const readPart = (part: readonly Stem[], placeWhole?: (stem: Stem) => Place): Reading => {
+		const groups = readByNextWord(part, 0, { ...names, isBehind: false });
+		const behind = join(readByNextWord(part, 0, { ...names, isBehind: true }));
+		const front = join(groups);
+		const titled = behind.doubt < front.doubt ? behind : front;
+		if (!placeWhole || (placeWhole === placeNumber && front.songs.length === 1)) return titled;
+		const isAmongSongFolders = placeWhole === placeFolderTitle && names.hasFolders && names.isAmongStems;
+		const song = readAsSong(
+			part.map(placeWhole),
+			groups,
+			{ ...names, isBehind: false },
+			isAmongSongFolders ? AMONG_SONG_FOLDERS : FOLDER_SONG,
+		);
+		const countMusic = (files: readonly Stem[]) => files.filter((stem) => !isTechnical(stem)).length;
+		const own = (song.songs[0] ?? []).map(({ stem }) => stem);
+		const isMost = own.length * 2 > part.length && countMusic(own) * 2 >= countMusic(part);
+		return isMost && song.doubt < titled.doubt ? song : titled;
+	};
+	const whole = readPart(stems, holdsSongFolders ? undefined : placeFolderTitle);
+	const numbers = [...groupBy(stems, numberOf)];
+	const counted = join(numbers.map(([number, part]) => readPart(part, number ? placeNumber : undefined)));
+	const areNumbered = numbers.length > 1 && stems.filter(numberOf).length > 1;
+	const areCounted = areNumbered && counted.doubt <= whole.doubt + COUNTED_SONGS;
+	return [...(areCounted ? counted : whole).songs];
+}
+
+function readByNextWord(stems: readonly Stem[], sharedWords: number, names: Names): Group[] {
 	const nextWord = ({ name, start, end }: Stem) =>
-		(folder.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
+		(names.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
 			?.key;
 	return [...groupBy(stems, nextWord)].map(([word, group]) => ({
-		...(word === undefined ? readAlone(group) : read(group, sharedWords + 1, folder)),
+		...(word === undefined || group.length === 1 ? readAlone(group) : read(group, sharedWords + 1, names)),
 		stems: group,
 	}));
+}
+
+/** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
+function read(stems: readonly Stem[], sharedWords: number, names: Names): Reading {
+	const groups = readByNextWord(stems, sharedWords, names);
+	const apart = join(groups);
+	const places = stems.map((stem) => {
+		const from = names.isBehind ? stem.end - sharedWords : stem.start;
+		return placeTitle(stem, from, from + sharedWords);
+	});
+	if (apart.songs.length === 1 || isNoTitle(places, names.isBehind)) return apart;
+	const song = readAsSong(places, groups, names);
+	return song.doubt < apart.doubt ? song : apart;
+}
+
+/** "The", "Click" before "Home" and "Sky", and "Drums" behind them */
+function isNoTitle(places: readonly Place[], isBehind: boolean): boolean {
+	const title = places[0] ? titleOf(places[0]) : [];
+	if (title.every(isArticle) || (isBehind && isPlaybackWord(title.at(-1)))) return true;
+	const label = labelOfWords(title);
+	const isStem = isBehind
+		? label.oddWords === 0
+		: isInstrument(label) && (label.isTechnical || label.kind === "whole");
+	return isStem && places.filter(({ rest }) => isInstrument(labelOfWords(rest))).length * 2 <= places.length;
 }
 
 /** Every file is a song, but "Drums/Home" and "Bass/Home" are one. */
 function readAlone(stems: readonly Stem[]): Reading {
 	const songs = stems.map((stem) => [placeTitle(stem, stem.start, stem.name.words.length)]);
-	// "Home Click" is rather a click than a song.
-	const areClicks = songs.flat().some((place) => labelOfWords(titleOf(place)).isTechnical);
+	const areClicks = songs.flat().some((place) => {
+		const label = labelOfWords(titleOf(place));
+		return label.isTechnical || (isInstrument(label) && label.kind === "whole");
+	});
 	const folders = new Set(stems.map(({ folder }) => folder.sortedBy));
-	return { songs, assumptions: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
-}
-
-/** "Click" and "Playback" */
-function saysNoTitle(label: Label): boolean {
-	return isInstrument(label) && (label.isTechnical || label.kind === "whole");
+	return { songs, doubt: ((areClicks ? 1 + LONE_CLICK : 1) * stems.length) / folders.size };
 }
 
 /** A song of all groups that are better read as its stems than as songs of their own. */
-function readAsSong(
-	places: readonly Place[],
-	groups: readonly Group[],
-	folder: Folder,
-	isSongFolder = false,
-): Reading {
-	const assumed = weighStems(places, { ...folder, isSongFolder });
-	const weigh = ({ stems }: Group) => stems.reduce((sum, stem) => sum + (assumed.stems.get(stem) ?? 0), 0);
-	const isOwn = (group: Group) => weigh(group) < group.assumptions;
+function readAsSong(places: readonly Place[], groups: readonly Group[], names: Names, folder = 0): Reading {
+	const doubts = weighStems(places, names, names.isBehind, folder < 0);
+	const weigh = ({ stems }: Group) => stems.reduce((sum, stem) => sum + (doubts.stems.get(stem) ?? 0), 0);
+	const isOwn = (group: Group) => weigh(group) < group.doubt;
 	const own = groups.filter(isOwn);
 	const stems = new Set(own.flatMap((group) => group.stems));
 	const song = {
 		songs: [places.filter(({ stem }) => stems.has(stem))],
-		assumptions: own.reduce((sum, group) => sum + weigh(group), assumed.song),
+		doubt: own.reduce((sum, group) => sum + weigh(group), doubts.song + folder),
 	};
 	return join([song, ...groups.filter((group) => !isOwn(group))]);
 }
@@ -139,6 +128,6 @@ function readAsSong(
 function join(readings: readonly Reading[]): Reading {
 	return {
 		songs: readings.flatMap(({ songs }) => songs),
-		assumptions: readings.reduce((sum, { assumptions }) => sum + assumptions, 0),
+		doubt: readings.reduce((sum, { doubt }) => sum + doubt, 0),
 	};
 }

@@ -104,7 +104,10 @@ function partsOf({ words }: Pick<SongTitle, "words">): NameWord[][] {
 	return [...groupBy(words, (word) => (word.opensPart ? ++part : part)).values()];
 }
 
-export function isInBrackets({ name }: Pick<SongTitle, "name">, parts: readonly NameWord[][]): boolean {
+export function isInBrackets(
+	{ name }: Pick<SongTitle, "name">,
+	parts: readonly (readonly NameWord[])[],
+): boolean {
 	return parts.every(([first]) => /[([]\s*[+-]?$/.test(name.text.slice(0, first?.start)));
 }
 
