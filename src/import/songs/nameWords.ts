@@ -1,6 +1,7 @@
 import { isAudioFile, normalizeText } from "../../core/text.ts";
 import { remembered } from "../remembered.ts";
 import {
+	type Alias,
 	CHANNEL_SIDES,
 	isRoleName,
 	TECHNICAL_ROLE_ALIASES,
@@ -53,10 +54,12 @@ const LONE_KEY = apart(raw`[B-G](?!-\p{L})|A(?=\s*$)|[A-G][b♭]|${CAMELOT}`);
 const PORTAL = raw`(?:offi[cz]i\p{L}+|oficial|ufficiale|lyrics?|h[dq]|4k)`;
 const FILM = `(?:${PORTAL}|(?:musi[ck]${GAPS})?(?:video(?:clip)?|clip|audio))`;
 
-/** Clicks, cues and timecode; the tables hold no accents, but names do. */
-const LEAD = anyOf(
-	...TECHNICAL_ROLE_ALIASES.flatMap(({ words }) => words).map((word) => word.replace(/[aeiou]/g, "[$&à-ü]")),
-);
+/** The tables hold no accents, but names do. */
+const namesOf = (aliases: readonly Alias[]) =>
+	anyOf(...aliases.flatMap(({ words }) => words).map((word) => word.replace(/[aeiou]/g, "[$&à-ü]")));
+const CLICK = namesOf(TECHNICAL_ROLE_ALIASES.filter(({ role }) => role === "Click"));
+/** Clicks, cues and timecode. */
+const LEAD = namesOf(TECHNICAL_ROLE_ALIASES);
 const MUSIC = anyOf("tracks?", "musi[ck]", "playback", "backing", "mix", "band", "song");
 const AND = "(?:und|and|en|e|et|y)";
 /** "mit Klick und Ansagen" */
@@ -67,18 +70,18 @@ const onSide = (words: string) => `(?:${SIDE}${SIGNS}${words}|${words}${SIGNS}${
 
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
 const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
-	// "Home-C-Drums", but "Home 02-E-Bass"
-	fact("key", raw`(?<=[^\s\d-]-)[A-H](?=-\S)`, "gu"),
-	// "mit Klick", "+ Click"; but "Kick + Click" are both played, and "Guide + Click" both lead.
+	// "mit Klick", "with Cues"
+	fact("click", raw`(?:${WITH_WORDS.join("|")})[./]?[\s_-]${LEAD}${AND_MORE}`),
+	// "+ Click", but "Kick + Click" are both played, "Guide + Click" both lead, and "And Count To Ten" is a title.
 	fact(
 		"click",
-		raw`(?<!(?:kick|${LEAD})[\s_]*[+&]?[\s_]*)(?:(?:${WITH_WORDS.join("|")}|${AND})[./]?[\s_-]|(?<=[+&][\s_]*))${LEAD}${AND_MORE}`,
+		raw`(?<!(?:kick|${LEAD})[\s_]*[+&]?[\s_]*)(?:${AND}[\s_-]|(?<=[+&][\s_]*))${CLICK}${AND_MORE}`,
 	),
-	fact("click", raw`${LEAD}[\s_]*(?:[+&]|${AND})[\s_]*${MUSIC}`),
+	fact("click", raw`${CLICK}[\s_]*(?:[+&]|${AND})[\s_]*${MUSIC}`),
 	// "Click L Track R", "L=Click R=Playback", "(Click left)"
 	fact(
 		"click",
-		`${onSide(LEAD)}${SIGNS}${onSide(MUSIC)}|${onSide(MUSIC)}${SIGNS}${onSide(LEAD)}|(?<=[([])${onSide(LEAD)}`,
+		`${onSide(CLICK)}${SIGNS}${onSide(MUSIC)}|${onSide(MUSIC)}${SIGNS}${onSide(CLICK)}|(?<=[([])${onSide(CLICK)}`,
 	),
 	fact("tempo", raw`(?:${TEMPO}-)?${TEMPO}${GAPS}bpm`),
 	fact("tempo", raw`(?:bpm|tempo)${GAPS}${TEMPO}|@\s*${TEMPO}|(?<=[([])${TEMPO}(?=[)\]])`),
@@ -99,7 +102,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	// "Here I Am" is English.
 	fact("key", raw`(?<=.)(?<!\bI\s)(?:in\s)?${KEY}`, "gu"),
 	// A single letter in a part of its own
-	fact("key", raw`(?<=.(?:[-–][\s_]|[([]))[A-G](?=[)\]]|${GAPS}\n|[\s_][-–][\s_])`, "gu"),
+	fact("key", raw`(?<=.(?:[-–][\s_]|[([]))[A-H](?=[)\]]|${GAPS}\n|[\s_][-–][\s_])`, "gu"),
 	// Any other, a Camelot code or a bare number is a key or a tempo only beside the other.
 	fact(
 		"tempo",
@@ -116,6 +119,9 @@ function fact(kind: Fact["kind"], pattern: string, flags = "giu") {
 /** "Playback + Chor" is the playback with its choir, while "Playback - Chor" is the choir. */
 const ADDED = /(?<=(?:playback|karaoke|instrumental)[\s_]*)[+&](?=[\s_]*(\p{L}+))/giu;
 
+/** "Home-C-Drums" is "Home (C) Drums", but "Home 02-E-Bass" has an electric bass. */
+const HYPHENED_KEY = /(?<=[^\s\d-]-)[A-H](?=-\S)/g;
+
 /** As in "NightDrive", "LVDry" and "Gtr2" */
 const BETWEEN_WORDS =
 	/(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll}{2})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/u;
@@ -128,8 +134,10 @@ export const readWords = remembered((name: string): NameWords => {
 	// "Night_Drive_Playback (-2)" and "Night_Drive_Playback -2" have got their blank later.
 	const isCompact = !/\s/.test(stem.replace(/\s+(?:[([][^)\]]*[)\]]|[-+]\d+)$/, "").trim());
 	const facts: Fact[] = [];
-	let text = stem.replace(ADDED, (sign, word) => (isRoleName(normalizeText(word)) ? " with " : sign));
-	const blank = isCompact ? blankOf(text) : /_/g;
+	let text = stem
+		.replace(ADDED, (sign, word) => (isRoleName(normalizeText(word)) ? " with " : sign))
+		.replace(HYPHENED_KEY, "($&)");
+	if (isCompact) text = text.replace(blankOf(text), " ");
 	let tempo: number | null = null;
 	for (const { kind, pattern } of FACTS) {
 		text = text.replace(pattern, (found: string, ...rest: unknown[]) => {
@@ -141,12 +149,11 @@ export const readWords = remembered((name: string): NameWords => {
 				if (bpm === null || (tempo !== null && tempo !== bpm)) return found;
 				tempo = bpm;
 			}
-			facts.push({ kind, text: found.replace(blank, " ").trim() });
+			facts.push({ kind, text: found.replaceAll("_", " ").trim() });
 			return "\n";
 		});
 	}
 
-	if (isCompact) text = text.replace(blank, " ");
 	const words: NameWord[] = [];
 	let end = 0;
 	for (const match of text.matchAll(
