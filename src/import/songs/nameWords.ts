@@ -71,7 +71,7 @@ const onSide = (words: string) => `(?:${SIDE}${SIGNS}${words}|${words}${SIGNS}${
 /** What names carry besides words. Each becomes a line break, which no file name has and which parts words. */
 const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	// "mit Klick", "with Cues"
-	fact("click", raw`(?:${WITH_WORDS.join("|")})[./]?[\s_-]${LEAD}${AND_MORE}`),
+	fact("click", raw`(?:${WITH_WORDS.join("|")})${SIGNS}${LEAD}${AND_MORE}`),
 	// "+ Click", but "Kick + Click" are both played, "Guide + Click" both lead, and "And Count To Ten" is a title.
 	fact(
 		"click",
@@ -87,7 +87,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	fact("tempo", raw`(?:bpm|tempo)${GAPS}${TEMPO}|@\s*${TEMPO}|(?<=[([])${TEMPO}(?=[)\]])`),
 	fact("meter", "(?:[2-9]|12)-[48]"),
 	// "2024-03-05", "240305_1830", "5.3.24"
-	fact("recording", raw`(?:(?:19|20)\d\d|2\d)([-.\s]?)[01]\d\1[0-3]\d(?:[-_\s]\d{4,6})?`),
+	fact("recording", raw`(?:(?:19|20)\d\d|2\d)([-.\s]?)[01]\d\1[0-3]\d(?:[-_\s]\d{4,6})?|\d{6}[-_\s]\d{4,6}`),
 	fact("recording", raw`[0-3]?\d\.[01]?\d\.(?:20)?\d\d`),
 	fact("recording", raw`(?<=(?:ltc|smpte|timecode)${GAPS})[\d-]{4,}`),
 	fact(
@@ -97,7 +97,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	fact("recording", `${FILM}(?:${GAPS}${FILM})+|musi[ck]${GAPS}video`),
 	fact("recording", raw`(?<=[([])(?:${PORTAL}|(?:\d{4}\s)?remaster(?:ed)?(?:\s\d{4})?)(?=[)\]])`),
 	fact("key", raw`(?<=.)(?:in\s)?[A-H](?:[#♯b♭]|is|es|s)?${GAPS}(?:major|minor|maj|min|dur|moll)`),
-	fact("key", `(?:key|tonart)${GAPS}(?:of\\s)?[A-H][#♯b♭]?m?`),
+	fact("key", raw`(?:key|tonart)[\s:=]*(?:of\s)?[A-H][#♯b♭]?m?`),
 	fact("key", `(?<=.)(?:original|high(?:er)?|medium|low(?:er)?|male|female)${GAPS}key`),
 	// "Here I Am" is English.
 	fact("key", raw`(?<=.)(?<!\bI\s)(?:in\s)?${KEY}`, "gu"),
