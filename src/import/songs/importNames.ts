@@ -1,5 +1,5 @@
-import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
+import type { NameWord } from "./nameWords.ts";
 import { lengthOf, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
 
@@ -7,7 +7,7 @@ import { namesInstrument } from "./stemLabels.ts";
 export interface ImportNames {
 	/** The band, the studio, "mastered": what nearly all of them say tells neither songs nor stems apart. */
 	common: ReadonlySet<string>;
-	/** Behind or before how many titles the same words stand. Where a name has no title, its folder has one. */
+	/** In how many songs names begin or end with the same words. */
 	uses: ReadonlyMap<string, number>;
 	hasFolders: boolean;
 	/** Whether most folders hold instruments. */
@@ -18,35 +18,29 @@ const NEARLY_ALL = 0.8;
 
 export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): ImportNames {
 	const stems = [...folders.values()].flat();
+	const files = countOwners(stems, (stem) => [stem, stem.name.words.map((word) => [word])]);
+	const isCommon = (word: string) => (files.get(word) ?? 0) > Math.max(1, NEARLY_ALL * stems.length);
 	return {
-		common: findCommonWords(stems),
-		uses: countUses(stems),
+		// Short numbers count songs and stems.
+		common: new Set([...files.keys()].filter((word) => isCommon(word) && /\D|\d{4}/.test(word))),
+		uses: countOwners(stems, (stem) => {
+			const words = stem.name.words.slice(stem.start);
+			const parts = [...words.keys()].flatMap((at) => [words.slice(0, at), words.slice(at)]);
+			// "Tuba/Home" and "Drums/Home" are one song, which has one length.
+			return [Math.round(lengthOf(stem)) || stem.folder.path, parts];
+		}),
 		hasFolders: folders.size > 1,
 		isAmongStems: stems.filter(namesInstrument).length * 2 > stems.length,
 	};
 }
 
-function findCommonWords(stems: readonly Stem[]): Set<string> {
-	const words = stems.flatMap(({ name }) => [...new Set(name.words.map(({ key }) => key))]);
-	const isCommon = (uses: readonly string[]) => uses.length > Math.max(1, NEARLY_ALL * stems.length);
-	// Short numbers count songs and stems.
-	const found = [...groupBy(words, (word) => word)].filter(
-		([word, uses]) => isCommon(uses) && /\D|\d{4}/.test(word),
-	);
-	return new Set(found.map(([word]) => word));
-}
-
-function countUses(stems: readonly Stem[]): Map<string, number> {
-	const titles = new Map<string, Set<string>>();
-	for (const stem of stems) {
-		const words = stem.name.words.slice(stem.start);
-		// "Tuba/Home" and "Drums/Home" are one song, which has one length.
-		const song = Math.round(lengthOf(stem)) || stem.folder.path;
-		for (const at of words.keys()) {
-			const parts = [keyOf(words.slice(0, at)), keyOf(words.slice(at))];
-			for (const [label = "", title] of [parts, parts.toReversed()])
-				titles.set(label, (titles.get(label) ?? new Set()).add(`${song}/${title}`));
-		}
-	}
-	return new Map([...titles].map(([label, found]) => [label, found.size]));
+/** How many files or songs have the same words. */
+function countOwners(
+	stems: readonly Stem[],
+	read: (stem: Stem) => [unknown, NameWord[][]],
+): Map<string, number> {
+	const owners = new Map<string, Set<unknown>>();
+	for (const [owner, parts] of stems.map(read))
+		for (const words of parts) owners.set(keyOf(words), (owners.get(keyOf(words)) ?? new Set()).add(owner));
+	return new Map([...owners].map(([words, { size }]) => [words, size]));
 }

@@ -38,6 +38,11 @@ export function placeLoneTitles(songs: readonly Song[], names: ImportNames): Son
 export function joinStrays(stems: readonly Stem[], common: ReadonlySet<string>): void {
 	const keyFor = (title: readonly NameWord[]) =>
 		keyOf(title.filter(({ key }) => !common.has(key) && !isBareTempo(key))) || keyOf(title);
+	const keyIn = ({ facts }: NameWords) =>
+		facts
+			.find(({ kind }) => kind === "key")
+			?.text.split(" ")
+			.at(-1);
 	const songs = [...groupBy(stems, ({ song }) => song)];
 	const known = new Map(
 		songs.flatMap(([song, files]) => (song && files.length > 1 ? [[keyFor(song.words), song]] : [])),
@@ -45,23 +50,15 @@ export function joinStrays(stems: readonly Stem[], common: ReadonlySet<string>):
 	for (const stem of songs.flatMap(([, files]) => (files.length === 1 ? files : []))) {
 		const place = findPlaces(stem).find((each) => known.has(keyFor(titleOf(each))));
 		const song = place && known.get(keyFor(titleOf(place)));
-		if (song && !isInOtherKey(stem.name, song.name))
-			Object.assign(stem, { from: place.from, to: place.to, song });
+		// "Home (Key of A) Track" is no stem of "Home-G".
+		const isInKey = song && [undefined, keyIn(song.name)].includes(keyIn(stem.name));
+		if (isInKey) Object.assign(stem, { from: place.from, to: place.to, song });
 	}
-}
-
-/** "Home (Key of A) Track" beside the stems of "Home-G". */
-function isInOtherKey(name: NameWords, song: NameWords): boolean {
-	const [own, other] = [name, song].map(({ facts }) =>
-		facts.find(({ kind }) => kind === "key")?.text.replace(/^.*\s/, ""),
-	);
-	return own !== undefined && own !== other;
 }
 
 /** All that may be the title of a file, while the rest of its name says what stem it is. */
 function findPlaces(stem: Stem): Place[] {
-	const { start, end, name } = stem;
-	const [none = 0, ...titles] = name.words.slice(start).keys();
+	const { start, name } = stem;
 	const namesStem = (place: Place) => {
 		const { rest, isParted } = place;
 		// What stands in one bracket belongs together, and so does what is with or without something: "Home mit Chor".
@@ -69,9 +66,12 @@ function findPlaces(stem: Stem): Place[] {
 		const isJoined = joinsNext(titleOf(place).at(-1)?.key ?? "") || (isInBracket && !isParted);
 		return labelOfWords(rest).oddWords === 0 && !namesVersion(rest) && !isJoined;
 	};
-	return [none, ...titles.reverse()]
-		.flatMap((count) => [start, end - count].map((from) => placeTitle(stem, from, from + count)))
-		.filter(namesStem);
+	const ends = [...name.words.keys()].slice(start).map((index) => index + 1);
+	const titles = ends.flatMap((to) =>
+		ends.filter((end) => end <= to).map((end) => placeTitle(stem, end - 1, to)),
+	);
+	titles.sort((a, b) => b.to - b.from - (a.to - a.from));
+	return [placeTitle(stem, start, start), ...titles].filter(namesStem);
 }
 
 function standsApart({ stem, from, to, rest, isParted }: Place, { uses, hasFolders }: ImportNames): boolean {
