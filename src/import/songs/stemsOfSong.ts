@@ -1,192 +1,151 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf } from "../roles/stemNames.ts";
-import { CHANNEL_SIDES, VERSION_WORDS, WITH_WORDS } from "../roles/stemVocabulary.ts";
+import { CHANNEL_SIDES, VERSION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
-import { groupByLength, type Stem } from "./stem.ts";
-import { isInstrument, isPlaybackWord, labelOfWords, namesVersion } from "./stemLabels.ts";
+import { groupByLength, lengthOf, type Stem } from "./stem.ts";
+import { isInstrument, isPlaybackWord, type Label, labelOfWords, namesVersion } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
-/**
- * What a file may be called besides the title, and how doubtful it is that it is a stem then, where a song of its own
- * counts as 1. The more of the files beside it are instruments, the less of that doubt is left: `relief` tells how fast.
- * Measured on thousands of made-up deliveries.
- */
-const KINDS = {
-	/** "Home Click" */
-	lead: { doubt: 0, relief: 0 },
-	/** "Home", "Home L" */
-	title: { doubt: 0, relief: 0 },
-	/** "Home Strings", though "Strings" may be a song */
-	instrument: { doubt: 0.4, relief: 2 },
-	/** "Home Playback" beside "Home Karaoke" */
-	playback: { doubt: 0.5, relief: 0 },
-	/** "Home Whale" beside "Sky Whale" */
-	usual: { doubt: 0.5, relief: 1 },
-	/** "Home 2", "Home Verse" */
-	counted: { doubt: 0.72, relief: 2 },
-	/** "Home Whale" */
-	odd: { doubt: 1.18, relief: 0.5 },
-	/** "Home (Live)" */
-	song: { doubt: Infinity, relief: 0 },
-};
-type Kind = keyof typeof KINDS;
+/** How the files are named that may be one song. */
+export interface SongNames extends ImportNames {
+	/** Whether the title stands behind: "Kick - Home", "Bass - Home". */
+	isBehind: boolean;
+	/** Whether the folder's title is theirs. */
+	isSongFolder: boolean;
+}
 
-/** "Home and Away" is rather a title than "Home Whale". */
-const FURTHER_WORD = 0.4;
-/** What its length adds to that. */
-const SAME_LENGTH = -0.25;
-const OTHER_LENGTH = 0.5;
-/** Two songs have two lengths. */
-const NO_COMMON_LENGTH = 0.95;
-/** For a song of which nothing is called like a stem. */
-const NOTHING_PLAIN = 0.65;
+/** What speaks against a song or one of its stems, where each song costs 1. Fitted to thousands of made-up deliveries. */
+const COST = {
+	/** "Home - Whale"; each further word makes a title more likely: "Home and Away". */
+	oddName: 1.1,
+	oddWord: 0.4,
+	/** "Home (Short)" and "Home (Acoustic)" beside "Home - Drums" */
+	bracket: 1,
+	/** "Strings" and "Harmony" may be songs. */
+	instrument: 0.7,
+	/** "Home 1" and "Home 2", "Home Playback" and "Home Playback 2" */
+	counted: 0.86,
+	/** "Home - Whale" beside "Sky - Whale" */
+	usual: -1,
+	/** Beside nothing but instruments, any file is a stem. */
+	amongInstruments: -1.8,
+	/** "Kids Drums" and "Voices Drums": a song has its drums once. */
+	doubled: 0.8,
+	/** The stems of one song are equally long. */
+	otherLength: 0.9,
+	equallyLong: -0.2,
+	unknownLength: 0.32,
+	/** A stem may end early, but hardly after all others: "Home Again" beside "Home Drums" and "Home Bass". */
+	longer: 0.3,
+	noInstruments: 0.5,
+	songFolder: -0.5,
+	amongSongFolders: -1,
+};
 
 /** By which one stem may outlast another. */
-const LONGEST_TAIL_SECONDS = 7;
+const LONGEST_TAIL_SECONDS = 7.5;
+
+interface Costs {
+	/** Of the song itself. */
+	song: number;
+	/** Of each stem; infinity for those that are none. */
+	stems: ReadonlyMap<Stem, number>;
+}
+
+/** A file on trial. */
+interface Candidate extends Place {
+	key: string;
+	label: Label;
+}
 
 /**
- * How doubtful it is that files with one title are the stems of a song: for the song itself, and for each file. Beside
- * "Home - Drums" and "Home - Bass", "Home - Whale" leaves less doubt than a second song would, so it is a stem; "Home
- * (Live)" names a version, and no version is a stem.
+ * Weighs files that share a title as the stems of one song. Beside "Home - Drums" and "Home - Bass", "Home - Whale" costs
+ * less than a second song would, so it is a stem; "Home (Live)" names a version, and no version is a stem.
  */
-export function weighStems(
-	places: readonly Place[],
-	names: ImportNames,
-	isBehind: boolean,
-	isFolder: boolean,
-) {
-	const shared = countShared(places);
-	const files = findKinds(places, shared, names, isBehind, isFolder);
-	const music = files.filter(({ isMusic }) => isMusic);
-	const count = (sought: Kind) => files.filter(({ kind }) => kind === sought).length;
-	const instruments = music.filter(({ kind }) => kind === "instrument");
-	// "Piano Man" and "Guitar Man" are two songs.
-	const byChance = isBehind ? (music.every(({ isParted }) => isParted) ? 1 : 2) : 0;
-	const known = instruments.length + Math.min(instruments.length, 0.7 * count("usual")) - byChance;
-	// What all names in a folder begin with is rather their title than the folder's name.
-	const share =
-		isFolder && shared > 0 ? 0 : Math.max(0, known) / Math.max(1, music.length - count("playback"));
-	const weighLength = compareLengths(instruments.length > 1 ? instruments : music, share);
-	const weigh = ({ stem, kind, role, oddWords }: (typeof files)[number]) => {
-		if (kind === "lead") return 0;
-		// "Home Playback" beside "Home Mix", but not beside "Home Karaoke"
-		if (kind === "playback" && files.filter((file) => file.kind === kind && file.role === role).length === 1)
-			return 0;
-		const { doubt, relief } = KINDS[kind];
-		const left = Math.max(0, 1 - relief * share);
-		const name = (kind === "odd" ? doubt + FURTHER_WORD * (oddWords - 1) : doubt) * left;
-		return Math.max(0, name + (music.length > 1 ? weighLength(stem, kind === "odd" ? 1 : left) : 0));
+export function weighStems(places: readonly Place[], names: SongNames): Costs {
+	const { isBehind, isSongFolder } = names;
+	const files = places.map((place): Candidate => {
+		return { ...place, key: keyOf(place.rest), label: labelWithout(place.rest, names.common) };
+	});
+	const music = files.filter(({ label }) => !label.isTechnical);
+	const instruments = music.filter(({ label }) => isInstrument(label) && label.kind !== "whole");
+	const hasClick = files.some(({ label }) => label.isTechnical && isInstrument(label));
+	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
+	const doubtful = (isBehind ? 1 : 0) + (isSongFolder ? 0.5 : 0);
+	const trust = Math.max(0, instruments.length - doubtful) / Math.max(1, music.length);
+	const weighLength = compareLengths(music.map(({ stem }) => stem));
+	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
+	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
+	const shared = countShared(music);
+	const withoutTitle = ({ rest }: Place) => (isBehind ? [] : rest.slice(shared + 1));
+	const labels = files.flatMap((file) => [file.key, keyOf(withoutTitle(file))]);
+	const uses = groupBy(labels, (label) => label);
+	const isDoubled = (words: readonly NameWord[]) =>
+		isInstrument(labelOfWords(words)) && (uses.get(keyOf(words))?.length ?? 0) > 1;
+	const weigh = (file: Candidate) => {
+		const { key, label, rest, stem } = file;
+		if (isVersion(stem, rest.slice(shared))) return Infinity;
+		const doubled = isDoubled(withoutTitle(file)) && (label.isTechnical || !isSongFolder) ? COST.doubled : 0;
+		if (label.isTechnical) return doubled + (isInstrument(label) ? 0 : COST.oddName);
+		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
+		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
+		const usual = (names.uses.get(key) ?? 0) > 1 ? COST.usual : 0;
+		const sum = weighName(file, music) + weighLength(stem) + usual + COST.amongInstruments * trust;
+		return doubled + Math.max(0, sum + bracket);
 	};
-	const isPlain = instruments.length > 0 || count("lead") > 0 || count("title") > 1;
 	return {
-		song: isPlain ? 1 : 1 + NOTHING_PLAIN,
+		song:
+			1 +
+			(instruments.length > 0 || hasClick ? 0 : COST.noInstruments) +
+			(isSongFolder ? COST.songFolder : 0) +
+			(isSongFolder && names.hasFolders && names.isAmongStems ? COST.amongSongFolders : 0),
 		stems: new Map(files.map((file) => [file.stem, weigh(file)])),
 	};
 }
 
-/** What the files are called besides their title, side by side: some of them may be other songs. */
-function findKinds(
-	places: readonly Place[],
-	shared: number,
-	names: ImportNames,
-	isBehind: boolean,
-	isFolder: boolean,
-) {
-	const twins = isBehind ? [] : findTwins(places, shared);
-	const described = places.map((place) => ({
-		...place,
-		...describe(place, names),
-		isTwin: twins.includes(place),
-	}));
-	// "Moog Bass", "Moog Lead", "Juno Bass" and "Juno Lead" beside "Drums"
-	const areParts = isFolder && described.some(({ kind, isTwin }) => kind === "instrument" && !isTwin);
-	// "Sky (Wedding Edit)" beside "Sky - Drums"
-	const isAside = ({ stem, rest }: Place) => rest.length > shared && isInBrackets(stem, [rest.slice(shared)]);
-	const areAside = places.filter(isAside).length * 2 > places.length;
-	return described.map((file) => {
-		const own = file.rest.slice(shared);
-		const isOdd = own.length > 0 && isAside(file) !== areAside && !isInstrument(labelOfWords(own));
-		const isOther =
-			(file.isTwin && !areParts) || isOdd || isVersion(file.stem, own) || (shared > 0 && namesVersion(own));
-		const kind: Kind = isOther && file.kind !== "lead" ? "song" : file.kind;
-		return { ...file, kind };
-	});
+function weighName({ key, label }: Candidate, music: readonly Candidate[]): number {
+	if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
+	if (label.oddWords > 0) return COST.oddName + COST.oddWord * (label.oddWords - 1);
+	if (isInstrument(label) && label.kind !== "whole") return COST.instrument;
+	// "Home Playback" beside "Home Mix"
+	const isOnly = music.filter((other) => other.label.role === label.role).length === 1;
+	return label.isNamed && isOnly ? 0 : COST.counted;
 }
 
-/** What the rest of a name says by itself. */
-function describe({ rest, from, to }: Place, { common, hasFolders, uses }: ImportNames) {
-	// In a single folder, what all names end with may be the title.
-	const isNoise = (word: NameWord) =>
-		common.has(word.key) &&
-		(from < to || hasFolders || /^\d{4}$/.test(word.key) || isInstrument(labelOfWords([word])));
-	const telling = rest.filter((word) => !isNoise(word));
-	const label = labelOfWords(telling.length > 0 ? telling : rest);
-	const key = keyOf(rest);
-	const kindOf = (): Kind => {
-		if (key === "" || CHANNEL_SIDES.includes(key)) return "title";
-		if (!isInstrument(label))
-			return (uses.get(key) ?? 0) > 1 ? "usual" : label.oddWords === 0 ? "counted" : "odd";
-		if (label.isTechnical) return "lead";
-		if (label.kind === "whole") return "playback";
-		// "Harmony Playback" is no harmony.
-		return isPlaybackWord(rest.findLast(({ key }) => !/^\d$/.test(key))) ? "counted" : "instrument";
-	};
-	return { kind: kindOf(), oddWords: label.oddWords, isMusic: !label.isTechnical, role: label.role };
-}
-
-/** Stems are equally long, or all were cut where their sound ends. */
-function compareLengths(files: readonly Place[], share: number): (stem: Stem, doubt: number) => number {
-	const stems = files.map(({ stem }) => stem);
-	const most = (tolerance?: number) =>
-		groupByLength(stems, tolerance).find((group) => group.length > 1 && group.length * 2 >= stems.length);
-	const alike = most(LONGEST_TAIL_SECONDS);
-	const areCut = groupByLength(stems).length * 2 > stems.length;
-	return (stem, doubt) => {
-		if (!(stem.seconds || stem.bytes)) return 0;
-		if (!alike) return NO_COMMON_LENGTH * (areCut ? Math.max(0, 1 - 2 * share) : 1);
-		if (groupByLength([...alike, stem], LONGEST_TAIL_SECONDS).length === 1) return SAME_LENGTH;
-		return most() ? OTHER_LENGTH * doubt : 0;
+function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
+	const groups = groupByLength(stems, LONGEST_TAIL_SECONDS);
+	const most = groups.find((group) => group.length > 1 && group.length * 2 >= stems.length);
+	return (stem) => {
+		if (stems.length < 2) return 0;
+		const group = groups.find((group) => group.includes(stem));
+		if (!group) return COST.unknownLength;
+		const isLonger = most?.[0] && lengthOf(stem) > lengthOf(most[0]) + LONGEST_TAIL_SECONDS;
+		const shareAlike = (group.length - 1) / (stems.length - 1);
+		return COST.otherLength * (1 - shareAlike) + COST.equallyLong * shareAlike + (isLonger ? COST.longer : 0);
 	};
 }
 
-/** How many words stand behind the title of all files. */
-function countShared([first, ...others]: readonly Place[]): number {
-	const words = first && others.length > 0 ? first.rest : [];
-	const end = words.findIndex(({ key }, index) => others.some(({ rest }) => rest[index]?.key !== key));
-	return end < 0 ? words.length : end;
+/** What a name says besides the words that nearly all names of the import end with. */
+function labelWithout(words: readonly NameWord[], common: ReadonlySet<string>): Label {
+	const end = words.findLastIndex((word) => !common.has(word.key) || isPlaybackWord(word)) + 1;
+	return labelOfWords(end > 0 ? words.slice(0, end) : words);
 }
 
-/** A song has its drums once: "Kids Drums" and "Kids Bass" are of another than "Voices Drums" and "Voices Bass". */
-function findTwins(places: readonly Place[], shared: number): readonly Place[] {
-	const namesOf = (files: readonly Place[], titleWords: number) => {
-		const labels = files.map(({ rest }) => rest.slice(shared + titleWords));
-		return new Set(
-			labels.filter((words) => words.length === 0 || isInstrument(labelOfWords(words))).map(keyOf),
-		);
-	};
-	const songs = [...groupBy(places, ({ rest }) => rest[shared]?.key).values()].map((files) => ({
-		files,
-		names: namesOf(files, 1),
-	}));
-	const all = { files: places, names: namesOf(places, 0) };
-	const isTwin = (song: typeof all) =>
-		[all, ...songs].some(
-			(other) => other !== song && [...song.names].filter((name) => other.names.has(name)).length > 1,
-		);
-	return songs.filter(isTwin).flatMap(({ files }) => files);
+/** "Home (Live)", "Home (-2)" and "Home Piano Version", but not "Home Live Drums" */
+function isVersion({ name }: Stem, words: readonly NameWord[]): boolean {
+	const { isNamed, kind } = labelOfWords(words);
+	const isTransposed = ({ key, start }: NameWord) =>
+		/^\d$/.test(key) && /\s[([]?[+-]$/.test(name.text.slice(0, start));
+	const isCalledSo = words.some((word) => VERSION_WORDS.has(word.key) || isTransposed(word));
+	return (isCalledSo && (!isNamed || kind === "whole")) || words.some(({ key }) => key.endsWith("version"));
 }
 
-/** "Home (Live)", "Home (-2)", "Home Piano Version" and "Home mit Gesang" */
-function isVersion(stem: Stem, words: readonly NameWord[]): boolean {
-	const last = words.at(-1);
-	if (!last) return false;
-	const isTransposed = /^\d$/.test(last.key) && /\s[([]?[+-]$/.test(stem.name.text.slice(0, last.start));
-	const isJoined = words.length > 1 && WITH_WORDS.includes(words[0]?.key ?? "");
-	// "Live Drums" are drums.
-	const version = words.slice(words.findIndex(({ key }) => VERSION_WORDS.has(key)));
-	const label = labelOfWords(version);
-	const isCalledSo = VERSION_WORDS.has(version[0]?.key ?? "") && (!label.isNamed || label.kind === "whole");
-	return isTransposed || isJoined || isCalledSo || words.some(({ key }) => key.endsWith("version"));
+/** How many words stand behind the title of all files. "Thunder Road Kids" and "Thunder Road Kids (Live)" are no choirs. */
+function countShared(files: readonly Place[]): number {
+	const [first, ...others] = files.map(({ rest }) => rest.map(({ key }) => key));
+	if (!first || others.length === 0) return 0;
+	const differs = first.findIndex((key, index) => others.some((words) => words[index] !== key));
+	return differs < 0 ? first.length : differs;
 }
