@@ -31,18 +31,14 @@ export function placeLoneTitles(songs: readonly Song[], names: ImportNames): Son
 	// "Home Playback" and "Home Playback (-2)" are two songs, and each is called by its whole name.
 	const isVersion = (place: Place) =>
 		titles.get(keyOf(titleOf(place)))?.length !== 1 && !labelOfWords(place.rest).isTechnical;
-	return placed.map((song, index) => (song.length === 1 && song.some(isVersion) && songs[index]) || song);
+	return placed.map((song, index) => (song.some(isVersion) && songs[index]) || song);
 }
 
-/** Gives late stems to the songs that others are named after: "Vox Home" and "Home Mix" to "Home Drums" and "Home Bass". */
+/** Gives late stems to their songs: "Vox Home" and "Home Mix" to "Home Drums" and "Home Bass". */
 export function joinStrays(stems: readonly Stem[], common: ReadonlySet<string>): void {
 	const keyFor = (title: readonly NameWord[]) =>
 		keyOf(title.filter(({ key }) => !common.has(key) && !isBareTempo(key))) || keyOf(title);
-	const keyIn = ({ facts }: NameWords) =>
-		facts
-			.find(({ kind }) => kind === "key")
-			?.text.split(" ")
-			.at(-1);
+	const keyIn = ({ facts }: NameWords) => facts.find(({ kind }) => kind === "key")?.text.replace(/.* /, "");
 	const songs = [...groupBy(stems, ({ song }) => song)];
 	const known = new Map(
 		songs.flatMap(([song, files]) => (song && files.length > 1 ? [[keyFor(song.words), song]] : [])),
@@ -66,11 +62,13 @@ function findPlaces(stem: Stem): Place[] {
 		const isJoined = joinsNext(titleOf(place).at(-1)?.key ?? "") || (isInBracket && !isParted);
 		return labelOfWords(rest).oddWords === 0 && !namesVersion(rest) && !isJoined;
 	};
-	const ends = [...name.words.keys()].slice(start).map((index) => index + 1);
-	const titles = ends.flatMap((to) =>
-		ends.filter((end) => end <= to).map((end) => placeTitle(stem, end - 1, to)),
+	const words = name.words.slice(start);
+	const titles = words.flatMap((_, left) =>
+		words.slice(0, left + 1).map((_, before) => {
+			const from = start + before;
+			return placeTitle(stem, from, from + words.length - left);
+		}),
 	);
-	titles.sort((a, b) => b.to - b.from - (a.to - a.from));
 	return [placeTitle(stem, start, start), ...titles].filter(namesStem);
 }
 
