@@ -72,8 +72,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const music = files.filter(({ label }) => !label.isTechnical);
 	const instruments = music.filter(({ label }) => isInstrument(label) && label.kind !== "whole");
 	const hasClick = files.some(({ label }) => label.isTechnical && isInstrument(label));
+	const isAmongSongFolders = isSongFolder && names.hasFolders && names.isAmongStems;
 	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
-	const doubtful = (isBehind ? 1 : 0) + (isSongFolder ? 0.5 : 0);
+	const doubtful = (isBehind ? 1 : 0) + (isSongFolder && !isAmongSongFolders ? 0.5 : 0);
 	const trust = Math.max(0, instruments.length - doubtful) / Math.max(1, music.length);
 	const weighLength = compareLengths(music.map(({ stem }) => stem));
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
@@ -100,7 +101,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 			1 +
 			(instruments.length > 0 || hasClick ? 0 : COST.noInstruments) +
 			(isSongFolder ? COST.songFolder : 0) +
-			(isSongFolder && names.hasFolders && names.isAmongStems ? COST.amongSongFolders : 0),
+			(isAmongSongFolders ? COST.amongSongFolders : 0),
 		stems: new Map(files.map((file) => [file.stem, weigh(file)])),
 	};
 }
