@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
-import { hasTitle, labelOf, readStemName, roleOfStem, textOf, titleKey } from "../roles/stemNames.ts";
+import { hasTitle, readStemName, roleOfStem, textOf, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
 import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import { holdsClick, isBareTempo, readWords } from "./nameWords.ts";
@@ -25,8 +25,8 @@ export interface SongInfo {
 	title: string;
 	/** The same without what tells it from another song of that title. */
 	titleInName: string;
-	/** What gave the name. */
-	pattern: string;
+	/** What gave the title. */
+	pattern: "file_name" | "parent_folder";
 	section: string | null;
 	/** The song folder; spellings are compared only within one. */
 	folder: string;
@@ -55,24 +55,34 @@ export function detectSongs(
 	);
 	const stems = folders.map((folder, index): Stem => {
 		const { path, ...lengths } = files[index] ?? { path: "", seconds: 0, bytes: 0 };
-		const isAmongClicks = holdsClick(readWords(folder.sortedBy));
-		return { ...readStemName(fileNameOf(path)), ...lengths, end: 0, folder, isAmongClicks, song: null };
+		return { ...readStemName(fileNameOf(path)), ...lengths, end: 0, folder, song: null };
 	});
 	titleByFacts(stems);
 	titleShowCues(stems);
 	findSongs(stems.filter(({ song }) => !song));
 	findMusicAmongTechnical(stems);
-	const titles = writeTitles(new Set(stems.flatMap(({ song }) => song ?? [])));
-	const tempos = new Map(
-		[...groupBy(stems, ({ song }) => song)].map(([song, own]) => [song, sharedTempo(own)]),
-	);
-	const untitled = stems.filter((stem) => !stem.song && !isTechnical(stem));
+	const songs = groupBy(stems, ({ song }) => song);
+	const titles = writeTitles(new Set([...songs.keys()].filter((song) => song !== null)));
+	const tempos = new Map([...songs].map(([song, own]) => [song, sharedTempo(own)]));
+	const untitled = songs.get(null)?.filter((stem) => !isTechnical(stem)) ?? [];
 	return stems.map((stem) => {
+		const { song, name, folder, to } = stem;
+		const { text = "", fact, tempo }: Partial<WrittenTitle> = (song && titles.get(song)) || {};
 		// A click beside stems without a title is theirs.
-		const isAlone = isTechnical(stem) && untitled.every(({ folder }) => folder.path !== stem.folder.path);
-		const title = stem.song ? titles.get(stem.song) : undefined;
-		const info = describeStem(stem, title, isAlone ? TECHNICAL_SONG : UNKNOWN_SONG);
-		return { ...info, tempo: info.tempo ?? tempos.get(stem.song) ?? null };
+		const isAlone = isTechnical(stem) && untitled.every((other) => other.folder.path !== folder.path);
+		const title = (fact ? `${text} (${fact})` : text) || (isAlone ? TECHNICAL_SONG : UNKNOWN_SONG);
+		return {
+			songName: (text && normalizeText(title)) || title,
+			title,
+			titleInName: text,
+			pattern: hasTitle(stem) ? "file_name" : "parent_folder",
+			section: name.words.slice(to).find(({ key }) => SECTION_WORDS.has(key))?.key ?? null,
+			folder: folder.path,
+			version: song?.version ?? 0,
+			isAmongClicks: holdsClick(readWords(folder.sortedBy)) && isWhole(stem),
+			tempo: name.tempo ?? tempo ?? tempos.get(song) ?? null,
+			role: roleOfStem(stem, text && title, folder.sortedBy),
+		};
 	});
 }
 
@@ -112,10 +122,8 @@ function titleShowCues(stems: readonly Stem[]): void {
  * to stem, and "80s" is no number.
  */
 function sharedTempo(stems: readonly Stem[]): number | null {
-	const [first = [], ...others] = stems.map(({ name: { text, words }, start, from, to }) =>
-		[...words.slice(start, from), ...words.slice(to)]
-			.filter(({ end }) => !/^\p{L}/u.test(text.slice(end)))
-			.map(({ key }) => key),
+	const [first = [], ...others] = stems.map(({ name: { text, words }, to }) =>
+		words.slice(to).flatMap(({ key, end }) => (/^\p{L}/u.test(text.slice(end)) ? [] : key)),
 	);
 	const tempo = first.find(isBareTempo);
 	return tempo && others.length > 0 && others.every((label) => label.includes(tempo)) ? Number(tempo) : null;
@@ -138,30 +146,6 @@ function findMusicAmongTechnical(stems: readonly Stem[]): void {
 		if (!(areSongs || areAnnouncements) || found.some((stem) => titles.has(titleKey(stem)))) continue;
 		for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
 	}
-}
-
-function describeStem(stem: Stem, written: WrittenTitle | undefined, unnamed: string): SongInfo {
-	const { text: titleInName = "", fact } = written ?? {};
-	const title = fact ? `${titleInName} (${fact})` : titleInName;
-	const label = labelOf(stem);
-	return {
-		songName: title ? normalizeText(title) || title : unnamed,
-		title: title || unnamed,
-		titleInName,
-		pattern: title ? patternOf(stem) : "unknown_fallback",
-		section: label.split(" ").find((word) => SECTION_WORDS.has(word)) ?? null,
-		folder: stem.folder.path,
-		version: stem.song?.version ?? 0,
-		isAmongClicks: stem.isAmongClicks && isWhole(stem),
-		tempo: stem.name.tempo ?? written?.tempo ?? null,
-		role: roleOfStem(stem, title, stem.folder.sortedBy),
-	};
-}
-
-function patternOf(stem: Stem): string {
-	if (!hasTitle(stem)) return "parent_folder";
-	if (stem.from > stem.start) return "role_prefix_song";
-	return stem.name.words[stem.to]?.opensPart ? "song_dash_role" : "generic_filename";
 }
 
 /** The key by which spellings of one title meet, whatever their artist, track number and year. */

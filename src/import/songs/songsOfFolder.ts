@@ -47,7 +47,7 @@ function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): voi
 		const isSide = CHANNEL_SIDES.includes(count);
 		if (!(isSide || /^\d\d?$/.test(count)) || labelOfWords(words.slice(0, -1)).oddWords === 0) return false;
 		const alike = endings.filter((ending) => ending.includes(title));
-		const same = alike.filter((ending) => ending[1] === count);
+		const same = alike.filter(([word, last]) => word === title && last === count);
 		return same.length < alike.length && (isSide || same.length === 1);
 	};
 	for (const [index, stem] of stems.entries()) {
@@ -116,11 +116,11 @@ function areSameFiles(files: Song, others: Song): boolean {
 	return shared * 2 > Math.max(files.length, others.length);
 }
 
-/** "NIGHTDRIVE Kick" and "ND Kick" in the folder "Night Drive". */
+/** "NIGHTDRIVE Kick", "ND Kick" and "Ann Ode - Night Drive Kick" in the folder "Night Drive". */
 function isNamedAfterFolder(place: Place): boolean {
 	const folder = place.stem.folder.title?.words ?? [];
 	const title = keyOf(titleOf(place));
-	return title === keyOf(folder) || isShortFor(title, folder);
+	return folder.length > 0 && (title.endsWith(keyOf(folder)) || isShortFor(title, folder));
 }
 
 /** In the spelling that most stems use. */

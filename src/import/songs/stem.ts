@@ -12,8 +12,6 @@ export interface Stem extends StemName {
 	seconds: number;
 	/** Of compressed files, whose names and sizes are all that is known. */
 	bytes: number;
-	/** Whether its folder says that a click is in the music. */
-	isAmongClicks: boolean;
 	song: SongTitle | null;
 }
 
