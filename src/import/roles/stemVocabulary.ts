@@ -222,10 +222,11 @@ function wordSet(words: string): ReadonlySet<string> {
 	return new Set(wordList(words).map(normalizeText));
 }
 
-/** "Back Vox" is also written "BackVox", and "Einzähler" "Einzaehler". */
+/** "Back Vox" is also written "BackVox", "Einzähler" "Einzaehler", and "Pad" "Pads". */
 function spellings(words: string): string[] {
 	const typed = words.replace(/[äöü]/g, (umlaut) => `${normalizeText(umlaut)}e`);
 	const names = [words, typed].map(normalizeText);
-	const all = names.flatMap((name) => [name, `${name}s`]);
+	// "Voices" is a title.
+	const all = names.flatMap((name) => (name === "voice" ? name : [name, `${name}s`]));
 	return [...new Set([...all, ...all.map((name) => name.replaceAll(" ", ""))])];
 }
