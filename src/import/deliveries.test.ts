@@ -727,6 +727,11 @@ test.each([
 		["Home: Home Bass (1), Home Drums v2, Home Vox FINAL", "Sky: Sky v1/Bass, Sky v2/Drums"],
 	],
 	[
+		"playbacks that were downloaded again",
+		"Home Playback 200, Home Playback (1) 200, Sky Master 180, Sky Master (1) 180, Sea Playback 190",
+		["Home: Home Playback (1)", "Sea: Sea Playback", "Sky: Sky Master (1)"],
+	],
+	[
 		"downloads whose first copies are gone, and counted songs",
 		`Home Bass (1) 200, Home Drums 200, Sky Playback (1) 180, Sea Playback 190, Track (1) 170, Track (2) 175`,
 		[

@@ -64,11 +64,17 @@ export function runImportPipeline(
 ): ImportResult {
 	const paths = inListedOrder(filePaths.filter(isStemFile), archives);
 	const knownIndex = createKnownSongsIndex(knownSongs);
-	const recordings = [...groupBy(paths, recordingOf).values()];
+	const sizeOf = (path: string) => metadataByPath.get(path)?.fileSizeBytes ?? 0;
+	// A browser calls a second download "Home Playback (1)". Of another size, that is a song of its own.
+	const originalOf = (path: string) => {
+		const original = path.replace(/ ?\(\d\)(?=\.\w+$)/, "");
+		return sizeOf(path) > 0 && sizeOf(original) === sizeOf(path) ? original : path;
+	};
+	const recordings = [...groupBy(paths, (path) => recordingOf(originalOf(path))).values()];
 	const files = recordings.map((copies) => {
-		const facts = copies.map((path) => metadataByPath.get(path));
-		const seconds = Math.max(...facts.map((file) => file?.durationSeconds ?? 0));
-		return { path: copies[0] ?? "", seconds, bytes: facts[0]?.fileSizeBytes ?? 0 };
+		const [path = ""] = copies;
+		const seconds = Math.max(...copies.map((copy) => metadataByPath.get(copy)?.durationSeconds ?? 0));
+		return { path: originalOf(path), seconds, bytes: sizeOf(path) };
 	});
 	const named = detectSongs(files, archives).flatMap((info, index) =>
 		(recordings[index] ?? []).map((path) => nameStem(path, info, metadataByPath.get(path) ?? {}, knownIndex)),
