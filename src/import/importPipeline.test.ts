@@ -519,6 +519,17 @@ test.each<[string, string, number | null, string | null]>([
 	expect(song).toMatchObject({ title, stems: [{ detectedBpm: bpm, detectedKey: key }] });
 });
 
+test.each([
+	["Home - Kick, Home - Bass", "song_dash_role"],
+	["Home Kick, Home Bass", "generic_filename"],
+	["Kick Home, Bass Home, Kick Sky, Bass Sky", "role_prefix_song"],
+	["Home/Kick, Home/Bass", "parent_folder"],
+	["Kick, Bass", "unknown_fallback"],
+])("what gave the titles of %s: %s", (files, pattern) => {
+	const { stems } = runImportPipeline(files.split(", ").map((file) => `/Volumes/SSD/${file}.wav`));
+	expect(new Set(stems.map(({ detectedPattern }) => detectedPattern))).toEqual(new Set([pattern]));
+});
+
 test("a number that all stems of a song share is its tempo", () => {
 	const temposOf = (paths: string) =>
 		runImportPipeline(paths.split(", ").map((path) => `${path}.wav`)).stems.map(

@@ -19,7 +19,7 @@ export interface ArrangedSong {
 export type ArrangementType = ReturnType<typeof classifyArrangementType>;
 export type ArrangementDescription = ReturnType<typeof describeArrangement>;
 
-const TECHNICAL_ROLES = ["click", "cue", "ltc", "timecode", "guide", "loop_guide", "sections_cc"];
+export const TECHNICAL_ROLES = ["click", "cue", "ltc", "timecode", "guide", "loop_guide", "sections_cc"];
 const SINGLE_FILE_TYPES = ["single_file", "fullmix", "backing_track", "instrumental_only"];
 const REASONS: Partial<Record<ArrangementType, string>> = {
 	playback_bundle: "buildable_plus_technical",

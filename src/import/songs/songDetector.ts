@@ -26,7 +26,7 @@ export interface SongInfo {
 	/** The same without what tells it from another song of that title. */
 	titleInName: string;
 	/** What gave the title. */
-	pattern: "file_name" | "parent_folder";
+	pattern: string;
 	section: string | null;
 	/** The song folder; spellings are compared only within one. */
 	folder: string;
@@ -75,7 +75,7 @@ export function detectSongs(
 			songName: (text && normalizeText(title)) || title,
 			title,
 			titleInName: text,
-			pattern: hasTitle(stem) ? "file_name" : "parent_folder",
+			pattern: text ? patternOf(stem) : "unknown_fallback",
 			section: name.words.slice(to).find(({ key }) => SECTION_WORDS.has(key))?.key ?? null,
 			folder: folder.path,
 			version: song?.version ?? 0,
@@ -146,6 +146,13 @@ function findMusicAmongTechnical(stems: readonly Stem[]): void {
 		if (!(areSongs || areAnnouncements) || found.some((stem) => titles.has(titleKey(stem)))) continue;
 		for (const stem of found) stem.folder = { ...stem.folder, sortedBy: "" };
 	}
+}
+
+function patternOf(stem: Stem): string {
+	if (!hasTitle(stem)) return "parent_folder";
+	const [title, label] = [stem.from, stem.to].map((index) => stem.name.words[index]);
+	if (title && label && label.start < title.start) return "role_prefix_song";
+	return label?.opensPart ? "song_dash_role" : "generic_filename";
 }
 
 /** The key by which spellings of one title meet, whatever their artist, track number and year. */

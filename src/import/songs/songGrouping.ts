@@ -70,23 +70,27 @@ export function stage0MergeGroups<Stem extends GroupedStem>(
 	return songs.map((members) => {
 		const stems = members.flatMap((group) => group.stems);
 		const titled = members.filter(({ name }) => name !== UNKNOWN_SONG);
-		const named = (titled.length > 0 ? titled : members).toSorted(
-			(a, b) => a.name.length - b.name.length || (a.name < b.name ? -1 : 1),
-		);
+		const named = titled.length > 0 ? titled : members;
 		const mostStems = Math.max(...named.map(countMusic));
 		const hints = [
 			hint("merged_by_length", members.some((group) => byLength.has(group)) ? stems : []),
 			hint("length_outlier", lengthOutliers(stems)),
 		].filter(({ stems }) => stems.length > 0);
 		return {
-			songName: named[0]?.name ?? UNKNOWN_SONG,
-			title: named.find((group) => countMusic(group) === mostStems)?.title ?? UNKNOWN_SONG,
+			songName: pickCanonicalName(named)?.name ?? UNKNOWN_SONG,
+			title:
+				pickCanonicalName(named.filter((group) => countMusic(group) === mostStems))?.title ?? UNKNOWN_SONG,
 			sourceNames: [...new Set(members.map(({ name }) => name))],
 			stems,
 			confidence: hints.length > 0 ? "yellow" : "green",
 			hints,
 		};
 	});
+}
+
+/** The group with the shortest name. */
+function pickCanonicalName<Group extends ExactSongGroup>(groups: readonly Group[]): Group | undefined {
+	return groups.toSorted((a, b) => a.name.length - b.name.length || (a.name < b.name ? -1 : 1))[0];
 }
 
 /** Sets of items that are alike, directly or through others; the earliest item stands first. */
