@@ -780,6 +780,16 @@ test.each([
 			"Q12 Applause: Q12 Applause",
 		],
 	],
+	[
+		"cues that came between others",
+		"Q1A Preset 30, Q1B Rain 60, Q4.1 Bells 45, Q4.2 Sea - Choir 20, Q4.2 Sea - Band 20",
+		[
+			"Q1A Preset: Q1A Preset",
+			"Q1B Rain: Q1B Rain",
+			"Q4.1 Bells: Q4.1 Bells",
+			"Q4.2 Sea: Q4.2 Sea - Band, Q4.2 Sea - Choir",
+		],
+	],
 	["a single playback", "Home - Live - Backing Track 200", ["Home - Live: Home - Live - Backing Track"]],
 	[
 		"cues as long as their songs",

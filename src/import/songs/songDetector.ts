@@ -108,7 +108,9 @@ function titleShowCues(stems: readonly Stem[]): void {
 	const isLed = (stem: Stem) => !isWhole(stem) || cues.some((cue) => areEquallyLong([cue, stem]));
 	const isSpoken = ({ seconds, bytes }: Stem) => (seconds || bytes / MOST_BYTES) < LONGEST_SPEECH_SECONDS;
 	if (cues.every(isSpoken) || areEquallyLong(cues) || music.some(isLed)) return;
-	for (const [cue, ...others] of groupBy(cues, ({ name }) => name.words[1]?.key).values()) {
+	// "Q4A" and "Q4.1" come after "Q4".
+	const countOf = ({ name }: Stem) => /\d[a-z\d.]*/i.exec(name.text)?.[0];
+	for (const [cue, ...others] of groupBy(cues, countOf).values()) {
 		// "Q3 Market - Choir" and "Q3 Market - Band" are stems.
 		if (!cue || others.length > 0) continue;
 		const { name } = cue;
