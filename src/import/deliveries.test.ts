@@ -41,6 +41,16 @@ test.each([
 		],
 	],
 	[
+		"folders for the keys of a song, and for the instruments of another",
+		`Home/Key of G/Drums 240, Home/Key of G/Bass 240, Home/Key of A/Drums 240, Home/Key of A/Bass 240,
+		Sky/Gtr (A)/Clean 200, Sky/Bass (E)/DI 200`,
+		[
+			"Home (Key of A): Home/Key of A/Bass, Home/Key of A/Drums",
+			"Home (Key of G): Home/Key of G/Bass, Home/Key of G/Drums",
+			"Sky: Sky/Bass (E)/DI, Sky/Gtr (A)/Clean",
+		],
+	],
+	[
 		"a song that is played again",
 		"01 Home 200, 02 Sky 180, 05 Home 230",
 		["Home: 01 Home", "Sky: 02 Sky", "Home: 05 Home"],

@@ -95,9 +95,23 @@ export function findSongFolders(
 		const number = (startsWithNumber(words, name) && words.shift()) || null;
 		if (words.length > 0) return { path, title: { name, words, number, version: 0 }, sortedBy: "" };
 		const above = findFolder(parentOf(path));
+		if (above.title && isOneOfKeys(path, places)) {
+			const facts = [...name.facts, ...above.title.name.facts];
+			return { path, title: { ...above.title, name: { ...above.title.name, facts } }, sortedBy: "" };
+		}
 		return { ...above, sortedBy: `${above.sortedBy}/${folderName}` };
 	});
 	return places.map((path) => findFolder(parentOf(path)));
+}
+
+/** "Home/Key of G" and "Home/Key of A" are two songs, but "Home/Bass (E)" and "Home/Gtr (A)" hold stems of one. */
+function isOneOfKeys(folder: string, filePaths: readonly string[]): boolean {
+	const keyIn = (name: string) => readWords(name).facts.find(({ kind }) => kind === "key")?.text;
+	const key = keyIn(fileNameOf(folder));
+	if (!key || kindsIn(folder).has("role")) return false;
+	const parent = `${parentOf(folder)}/`;
+	const beside = filePaths.filter((path) => path.startsWith(parent));
+	return beside.some((path) => (keyIn(path.slice(parent.length).split("/")[0] ?? "") ?? key) !== key);
 }
 
 function parentOf(path: string): string {
