@@ -203,6 +203,37 @@ test.each([
 		],
 	],
 	[
+		"songs that only their numbers tell apart",
+		"1 Bass 200, 1 Vox 200, 2 Bass 230, 2 Vox 230, 3 Bass 260, 3 Vox 260",
+		["1: 1 Bass, 1 Vox", "2: 2 Bass, 2 Vox", "3: 3 Bass, 3 Vox"],
+	],
+	[
+		"two songs of nearly one length, of which one is called like a choir",
+		"Home - Drums 200, Home - Bass 200, Kids - Drums 193, Kids - Bass 193",
+		["Home: Home - Bass, Home - Drums", "Kids: Kids - Bass, Kids - Drums"],
+	],
+	[
+		"clicks and guides that are called tracks",
+		"Home Drums 200, Home Bass 200, Click Track 200, Guide Track 200",
+		["Home: Home Bass, Home Drums"],
+	],
+	[
+		"a playback in the folder of each song",
+		"01 Home/Playback 180, 02 Sky/Playback 200",
+		["Home: 01 Home/Playback", "Sky: 02 Sky/Playback"],
+	],
+	[
+		"a second bounce of a stem that is called by two words",
+		`Home_Drums 180, Home_Bass 180, Home_Lead Vox 172, Sky_Drums 200, Sky_Bass 200, Sky_Lead Vox 172,
+		Stems v2/Home_Lead Vox 172`,
+		["Home: Home_Bass, Home_Drums, Stems v2/Home_Lead Vox", "Sky: Sky_Bass, Sky_Drums, Sky_Lead Vox"],
+	],
+	[
+		"stems that are called after who plays them, and a short effect",
+		"Home/Drums 200, Home/Bass 200, Home/Keys 200, Home/Vox Anna 212, Home/Whale 20",
+		["Home: Home/Bass, Home/Drums, Home/Keys, Home/Vox Anna, Home/Whale"],
+	],
+	[
 		"two known stems and unusual ones, of which one is the longest",
 		`Home Drums 171, Home Bass 180, Home Donner 200, Home Loop 1 150, Sky 01-Kick 140, Sky 02-E-Bass 150,
 		Sky 03-Growl 163`,

@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { numberOf } from "../roles/stemNames.ts";
-import { isArticle } from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { Stem } from "./stem.ts";
 import { isPlaybackWord, labelOfWords } from "./stemLabels.ts";
@@ -56,7 +56,7 @@ function readNames(stems: readonly Stem[], folder: Folder): Reading {
 	if (folder.sharesNumber) song.assumptions += 0.5;
 	const [own = [], ...others] = song.songs;
 	const isMostOfFolder = own.length * 2 > stems.length && others.every(({ length }) => length === 1);
-	return isMostOfFolder ? leastOf(songs, song) : songs;
+	return isMostOfFolder ? leastOf(song, songs) : songs;
 }
 
 /** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
@@ -69,8 +69,9 @@ function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Read
 		return placeTitle(stem, from, from + sharedWords);
 	});
 	const [title = []] = places.map(titleOf);
-	// "The" is none, nor is what ends "Home (Karaoke)" and "Sky (Karaoke)".
-	const isTitle = !title.every(isArticle) && !(folder.isBehind && isPlaybackWord(title.at(-1)));
+	// "The" is none, nor is what ends "Home (Karaoke)" and "Click Track".
+	const endsStem = isPlaybackWord(title.at(-1)) || title.every(({ key }) => CONTAINER_WORDS.has(key));
+	const isTitle = !title.every(isArticle) && !(folder.isBehind && endsStem);
 	return groups.length > 1 && isTitle ? leastOf(songs, readAsSong(places, groups, folder)) : songs;
 }
 

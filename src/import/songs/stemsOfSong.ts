@@ -1,10 +1,10 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { keyOf } from "../roles/stemNames.ts";
+import { keyOf, numberOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, VERSION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
-import { groupByLength, lengthOf, type Stem } from "./stem.ts";
+import { areEquallyLong, groupByLength, lengthOf, type Stem } from "./stem.ts";
 import { isInstrument, isPlaybackWord, type Label, labelOfWords, namesVersion } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
@@ -21,6 +21,8 @@ const COST = {
 	/** "Home - Whale"; each further word makes a title more likely: "Home and Away". */
 	oddName: 1.1,
 	oddWord: 0.4,
+	/** "Home Vox Anna" */
+	player: -0.5,
 	/** "Home (Short)" and "Home (Acoustic)" beside "Home - Drums" */
 	bracket: 1,
 	/** "Strings" and "Harmony" may be songs. */
@@ -37,8 +39,8 @@ const COST = {
 	otherLength: 0.9,
 	equallyLong: -0.2,
 	unknownLength: 0.32,
-	/** A stem may end early, but hardly after all others: "Home Again" beside "Home Drums" and "Home Bass". */
-	longer: 0.3,
+	/** A stem rather ends before all others than after them: "Home Again" beside "Home Drums" and "Home Bass". */
+	longer: 0.35,
 	noInstruments: 0.5,
 	songFolder: -0.5,
 	amongSongFolders: -1,
@@ -66,8 +68,15 @@ interface Candidate extends Place {
  */
 export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const { isBehind, isSongFolder } = names;
+	// What nearly all names say tells nothing, but in the only folder of an import it may be the title.
+	const isOnlyFolder = isSongFolder && !names.hasFolders;
+	const isNoise = (word: NameWord) =>
+		names.common.has(word.key) &&
+		!isPlaybackWord(word) &&
+		(!isOnlyFolder || /^\d{4}$/.test(word.key) || isInstrument(labelOfWords([word])));
 	const files = places.map((place): Candidate => {
-		return { ...place, key: keyOf(place.rest), label: labelWithout(place.rest, names.common) };
+		const end = place.rest.findLastIndex((word) => !isNoise(word)) + 1;
+		return { ...place, key: keyOf(place.rest), label: labelOfWords(place.rest.slice(0, end || undefined)) };
 	});
 	const music = files.filter(({ label }) => !label.isTechnical);
 	const instruments = music.filter(({ label }) => isInstrument(label) && label.kind !== "whole");
@@ -75,26 +84,25 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const isAmongSongFolders = isSongFolder && names.hasFolders && names.isAmongStems;
 	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
 	const doubtful = (isBehind ? 1 : 0) + (isSongFolder && !isAmongSongFolders ? 0.5 : 0);
-	const trust = Math.max(0, instruments.length - doubtful) / Math.max(1, music.length);
+	const shared = countShared(music);
+	const known = isOnlyFolder && shared > 0 ? 0 : instruments.length - doubtful;
+	const trust = Math.max(0, known) / Math.max(1, music.length);
 	const weighLength = compareLengths(music.map(({ stem }) => stem));
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
-	const shared = countShared(music);
-	const withoutTitle = ({ rest }: Place) => (isBehind ? [] : rest.slice(shared + 1));
-	const labels = files.flatMap((file) => [file.key, keyOf(withoutTitle(file))]);
-	const uses = groupBy(labels, (label) => label);
-	const isDoubled = (words: readonly NameWord[]) =>
-		isInstrument(labelOfWords(words)) && (uses.get(keyOf(words))?.length ?? 0) > 1;
+	const doubled = isBehind ? [] : findDoubled(files, isSongFolder, shared);
+	// "Intro Drums" and "Verse Drums" in the folder "Home"
+	const areSections = isSongFolder && areEquallyLong(music.map(({ stem }) => stem));
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
 		if (isVersion(stem, rest.slice(shared))) return Infinity;
-		const doubled = isDoubled(withoutTitle(file)) && (label.isTechnical || !isSongFolder) ? COST.doubled : 0;
-		if (label.isTechnical) return doubled + (isInstrument(label) ? 0 : COST.oddName);
+		const again = doubled.includes(file) && (label.isTechnical || !areSections) ? COST.doubled : 0;
+		if (label.isTechnical) return again + (isInstrument(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
 		const usual = (names.uses.get(key) ?? 0) > 1 ? COST.usual : 0;
 		const sum = weighName(file, music) + weighLength(stem) + usual + COST.amongInstruments * trust;
-		return doubled + Math.max(0, sum + bracket);
+		return again + Math.max(0, sum + bracket);
 	};
 	return {
 		song:
@@ -106,9 +114,28 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	};
 }
 
-function weighName({ key, label }: Candidate, music: readonly Candidate[]): number {
+/** A song has its drums once: "Kids Drums" may be of the song "Kids", and "02 Drums" of another than "01 Drums". */
+function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared: number): Candidate[] {
+	const versions = groupBy(files, ({ stem, key }) =>
+		[numberOf(stem), key, ...stem.name.facts.map(({ text }) => text)].join(),
+	);
+	const endsOf = ({ rest }: Candidate) =>
+		[...rest.keys()]
+			.filter((from) => from > shared || (from === 0 && isSongFolder))
+			.map((from) => rest.slice(from))
+			.filter((words) => isInstrument(labelOfWords(words)))
+			.map(keyOf);
+	const names = [...versions.values()].flatMap(([file]) =>
+		file ? [...new Set([file.key, ...endsOf(file)])] : [],
+	);
+	const uses = groupBy(names, (name) => name);
+	return files.filter((file) => endsOf(file).some((name) => (uses.get(name)?.length ?? 0) > 1));
+}
+
+function weighName({ key, rest, label }: Candidate, music: readonly Candidate[]): number {
 	if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
-	if (label.oddWords > 0) return COST.oddName + COST.oddWord * (label.oddWords - 1);
+	const player = isInstrument(labelOfWords(rest.slice(0, 1))) ? COST.player : 0;
+	if (label.oddWords > 0) return COST.oddName + COST.oddWord * (label.oddWords - 1) + player;
 	if (isInstrument(label) && label.kind !== "whole") return COST.instrument;
 	// "Home Playback" beside "Home Mix"
 	const isOnly = music.filter((other) => other.label.role === label.role).length === 1;
@@ -116,22 +143,20 @@ function weighName({ key, label }: Candidate, music: readonly Candidate[]): numb
 }
 
 function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
-	const groups = groupByLength(stems, LONGEST_TAIL_SECONDS);
-	const most = groups.find((group) => group.length > 1 && group.length * 2 >= stems.length);
+	const isMeasured = stems.filter(({ seconds }) => seconds > 0).length * 2 > stems.length;
+	const groups = groupByLength(
+		stems.filter(({ seconds }) => seconds > 0 === isMeasured),
+		LONGEST_TAIL_SECONDS,
+	);
+	const most = groupByLength(stems).find((group) => group.length > 1 && group.length * 2 >= stems.length);
 	return (stem) => {
 		if (stems.length < 2) return 0;
 		const group = groups.find((group) => group.includes(stem));
 		if (!group) return COST.unknownLength;
-		const isLonger = most?.[0] && lengthOf(stem) > lengthOf(most[0]) + LONGEST_TAIL_SECONDS;
 		const shareAlike = (group.length - 1) / (stems.length - 1);
-		return COST.otherLength * (1 - shareAlike) + COST.equallyLong * shareAlike + (isLonger ? COST.longer : 0);
+		const longer = most?.[0] && !most.includes(stem) ? Math.sign(lengthOf(stem) - lengthOf(most[0])) : 0;
+		return COST.otherLength * (1 - shareAlike) + COST.equallyLong * shareAlike + COST.longer * longer;
 	};
-}
-
-/** What a name says besides the words that nearly all names of the import end with. */
-function labelWithout(words: readonly NameWord[], common: ReadonlySet<string>): Label {
-	const end = words.findLastIndex((word) => !common.has(word.key) || isPlaybackWord(word)) + 1;
-	return labelOfWords(end > 0 ? words.slice(0, end) : words);
 }
 
 /** "Home (Live)", "Home (-2)" and "Home Piano Version", but not "Home Live Drums" */
