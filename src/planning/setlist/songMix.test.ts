@@ -35,6 +35,13 @@ test.each([
 	expect(inMix()).toEqual(expected);
 });
 
+test("the mix that was added last plays, even where another is called newer", () => {
+	const song = createSetlistSong({ name: "Home" });
+	for (const folder of ["First v2", "Tim", "First"]) addToMix(song, readStems(folder, "Drums, Bass"));
+	const paths = stemsInMix(song).map(({ path }) => path);
+	expect(paths).toEqual(["/First/Home/Drums.wav", "/First/Home/Bass.wav"]);
+});
+
 test("a new mix has the faders and roles that the user has set for the last one", () => {
 	const song = createSetlistSong({ name: "Home", stems: readStems("Old", "Drums, Bass, Lead") });
 	Object.assign(song.stems[0] ?? {}, { volumeDb: -12, volumeDbSource: "manual" });

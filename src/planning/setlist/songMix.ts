@@ -68,9 +68,10 @@ export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): Setl
 	const old = findOldVersions(song.stems);
 	const spare = findSilentVersions(song.stems);
 	song.stems.push(...stems);
-	// A mix may come in two parts, and only both together tell that it is one.
+	// What is silent already silences nothing. A mix may come in two parts, and only both together tell that it is one.
 	const replacements = findReplacements(song.stems).filter(
-		({ older, newer }) => !spare.has(older) && (stems.includes(newer) || !old.has(older)),
+		({ older, newer }) =>
+			!spare.has(older) && !spare.has(newer) && (stems.includes(newer) || !old.has(older)),
 	);
 	// Who sings live wants no singer in the new mix either. Who has muted all that it replaces has made room for it.
 	const hasRoom = replacements.every(({ older }) => older.muted);
