@@ -80,11 +80,18 @@ test.each([
 		"Drums, Bass",
 		"Show/Home/Verse 1: Drums 200, Bass 200",
 	],
+	[
+		"a mix, and doubles to that",
+		"New/Home: Drums 200, Bass 200, Vox 200; New/Home/Doubles: Bass 200, Vox 200",
+		"Drums, Bass, Vox",
+		"Drums, Bass, Vox",
+		"Show/Home: Drums 200, Bass 200, Vox 200",
+	],
 	["what may be one", "Show/02 Home: Vox V2 200", "", "Vox"],
 	["what it lacked", "Show/02 Home: Drums 2 200, Percussion 200, Gtr 200, Choir 200", "", ""],
 	["more of it", "New/Home: Shaker 200, Strings 200, Bass DI 200", "", ""],
 ])("to a song was added %s: %s", (_, added, replaced, doubtful, song = SONG) => {
-	const stems = [...readStems(song, false), ...readStems(added, true)];
+	const stems = [...readStems(song, false), ...added.split("; ").flatMap((files) => readStems(files, true))];
 	const old = findOldVersions(stems);
 	const doubled = new Set(findDoubledVersions(stems, old).map(({ older }) => older));
 	const namesOf = (some: Set<{ name: string }>) => [...some].map(({ name }) => name).join(", ");

@@ -101,10 +101,11 @@ function isWholeAgain(pairs: readonly StemPair<StemFile>[]): boolean {
 
 /** Most of the song comes again under the same names. What lies within the song's own folder may be more of it. */
 function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
-	const again = pairs.filter(
-		({ isNamesake, isMarked, isWithin, newer }) =>
-			isNamesake && newer.isAdded && !mayBeVerse(newer) && (isMarked || !isWithin || isWhole(newer)),
+	const namesakes = pairs.filter(
+		({ isNamesake, newer }) => isNamesake && newer.isAdded && !mayBeVerse(newer),
 	);
+	const more = new Set(namesakes.filter(({ isWithin }) => isWithin).map(({ newer }) => newer));
+	const again = namesakes.filter(({ isMarked, newer }) => isMarked || !more.has(newer) || isWhole(newer));
 	const rolesBefore = (some: readonly StemPair<StemFile>[]) => rolesOf(some.map(({ older }) => older));
 	return rolesBefore(again).size > rolesBefore(pairs).size / 2;
 }

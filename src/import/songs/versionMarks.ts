@@ -42,7 +42,8 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 		// Without its tempo and date
 		const name = textOf(readWords(fileNameOf(part)).words);
 		const song = folders[index]?.path ?? "";
-		const home = kindsIn(song).has("title") ? `${song}/` : folderOf(song);
+		// "Verse 1" lies in its song's folder, but "New" is that of a mix which was added.
+		const home = stem.isAdded || kindsIn(song).has("title") ? `${song}/` : folderOf(song);
 		return { stem, part, name, age: ageOf(place), song, home, folder: folderOf(stem.path) };
 	});
 	return named.flatMap((later, index) =>
