@@ -10,7 +10,8 @@ function songsOf(files: string, format: string): string[] {
 		return [`${root}${name}.${format}`, Number(seconds)];
 	});
 	return importSongs(Object.fromEntries(lengths)).map(({ name, stems }) => {
-		const heard = stems.filter(({ muted }) => !muted).map(({ path }) => path.slice(root.length, -4));
+		const isHeard = ({ muted, role }: (typeof stems)[number]) => !muted && role !== "Guide Vocals";
+		const heard = stems.filter(isHeard).map(({ path }) => path.slice(root.length, -4));
 		return `${name}: ${heard.join(", ")}`;
 	});
 }
@@ -843,6 +844,21 @@ test.each([
 		["Home: Home", "Sky: Sky"],
 	],
 	["cues beside stems", "Home/Drums 200, Home/Bass 200, Cue 1 30, Cue 2 40", ["Home: Home/Bass, Home/Drums"]],
+	[
+		"guides and clicks that share the number of their song, not its length",
+		"01 Home 200, 01 Guide 203, 02 Sky 180, 02 Klick 184, 03 Mer 170",
+		["Home: 01 Home", "Sky: 02 Sky", "Mer: 03 Mer"],
+	],
+	[
+		"playbacks with their clicks that are called mixes",
+		"Home_Click_Mix1 200, Home_Track_Mix1 200, Sky_Click_Mix1 180, Sky_Track_Mix1 180",
+		["Home: Home_Track_Mix1", "Sky: Sky_Track_Mix1"],
+	],
+	[
+		"stems that leave out the title of their song",
+		"Home Drums 200, Home Pad 200, Home Vox 200, Gtr 200, Führungsstimme 200, Click 200",
+		["Home: Gtr, Home Drums, Home Pad, Home Vox"],
+	],
 	[
 		"the channels of a recorder",
 		"Home/CH01 200, Home/CH02 200, Home/CH03 200",

@@ -1,5 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { keyOf, textOf } from "../roles/stemNames.ts";
+import { hasTitle, keyOf, numberOf, textOf } from "../roles/stemNames.ts";
 import { joinsNext, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import { isBareTempo, type NameWord, type NameWords } from "./nameWords.ts";
@@ -10,28 +10,42 @@ import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
 /** Finds the titles of files that share theirs with no other in their folder: "Home Playback", but "Piano Man". */
 export function placeLoneTitles(songs: readonly Song[], names: ImportNames): Song[] {
-	const stems = songs.flat().map(({ stem }) => stem);
+	const findTitle = ([place, ...others]: Song, isTitle: (place: Place) => boolean) => {
+		// The title of a folder is certain.
+		if (!place || others.length > 0 || place.isParted) return undefined;
+		return findPlaces(place.stem).find((each) => isInstrument(labelOfWords(each.rest)) && isTitle(each));
+	};
+	const leadsBand = compareLeads(songs.flat().map(({ stem }) => stem));
+	const leads = songs.map((song) => findTitle(song, leadsBand));
+	const ledTitles = new Set(leads.map((lead) => lead && keyOf(titleOf(lead))));
+	// "Home Track Mix 1" beside "Home Click Mix 1"
+	const isLed = (place: Place) => hasTitle(place) && ledTitles.has(keyOf(titleOf(place)));
+	const placed = songs.map((song, index) => {
+		const title =
+			leads[index] ?? findTitle(song, isLed) ?? findTitle(song, (place) => standsApart(place, names));
+		return title ? [title] : song;
+	});
+	const music = placed.flat().filter(({ rest }) => !labelOfWords(rest).isTechnical);
+	const titles = groupBy(music, (place) => keyOf(titleOf(place)));
+	// "Home Playback" and "Home Playback (-2)" are two songs, and each is called by its whole name.
+	const versions = new Set([...titles.values()].flatMap((alike) => (alike.length > 1 ? alike : [])));
+	return placed.map((song, index) => (song.some((place) => versions.has(place)) && songs[index]) || song);
+}
+
+/** Tells the clicks and cues of a folder from songs that are called like them. */
+function compareLeads(stems: readonly Stem[]): (place: Place) => boolean {
 	const equallyLong = groupByLength(stems).flatMap((group) => (group.length > 1 ? group : []));
 	const holdsClicks = equallyLong.some(isTechnical) || stems.every(isTechnical);
-	// "Metronome" does, but "02 Metronome" is a song like "01 Home", and so is "Es macht Klick" where nothing else clicks.
-	const leadsBand = ({ stem, from, to, rest }: Place) => {
+	const numbers = groupBy(stems, numberOf);
+	return ({ stem, from, to, rest }) => {
 		const { isTechnical: isLead, kind } = labelOfWords(rest);
 		if (!isLead || kind === "LTC") return isLead;
-		return from === to ? stem.start === 0 || equallyLong.includes(stem) : kind === "Click" && holdsClicks;
+		// "Es macht Klick" is a song where nothing else clicks.
+		if (from < to) return kind === "Click" && holdsClicks;
+		// "02 Metronome" is a song like "01 Home", but "01 Guide" leads it.
+		const hasOwnNumber = stem.start === 1 && numbers.get(numberOf(stem))?.length === 1;
+		return !hasOwnNumber || equallyLong.includes(stem);
 	};
-	const isTitle = (place: Place) =>
-		isInstrument(labelOfWords(place.rest)) && (leadsBand(place) || standsApart(place, names));
-	const placed = songs.map((song) => {
-		const [place] = song;
-		// The title of a folder is certain.
-		const isOpen = place && song.length === 1 && !place.isParted;
-		return isOpen ? [findPlaces(place.stem).find(isTitle) ?? place] : song;
-	});
-	const titles = groupBy(placed.flat(), (place) => keyOf(titleOf(place)));
-	// "Home Playback" and "Home Playback (-2)" are two songs, and each is called by its whole name.
-	const isVersion = (place: Place) =>
-		titles.get(keyOf(titleOf(place)))?.length !== 1 && !labelOfWords(place.rest).isTechnical;
-	return placed.map((song, index) => (song.some(isVersion) && songs[index]) || song);
 }
 
 /** Gives late stems to their songs: "Vox Home" and "Home Mix" to "Home Drums" and "Home Bass". */

@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
-import { CHANNEL_SIDES, CONTAINER_WORDS, SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { CHANNEL_SIDES, CONTAINER_WORDS } from "../roles/stemVocabulary.ts";
 import { compareNames } from "./importNames.ts";
 import { joinStrays, placeLoneTitles } from "./loneFiles.ts";
 import { type NameWord, writeTitle } from "./nameWords.ts";
@@ -70,8 +70,8 @@ function titleSongs(found: readonly Song[]): void {
 	const keyFor = (song: Song) => keyOf(song.map(titleOf).find((title) => title.length > 0) ?? []);
 	const songs = [...groupBy(found, keyFor).values()].flatMap((alike) => splitVersions(alike.flat()));
 	const areStems = areEquallyLong(found.flat().map(({ stem }) => stem));
-	// "Click" and, where all are equally long, "Intro Pad" are stems of the only song beside them.
-	const isPart = (song: Song) => song.every(isClick) || (areStems && song.every(isSection));
+	// "Click" and, where all are equally long, "Keys" and "Intro Pad" are stems of the only song beside them.
+	const isPart = (song: Song) => song.every(isClick) || (areStems && song.every(namesPart));
 	const [whole, ...others] = songs.filter((song) => !isPart(song));
 	const titleFor = (song: Song): SongTitle | null => {
 		if (song.every(isClick)) return null;
@@ -83,8 +83,9 @@ function titleSongs(found: readonly Song[]): void {
 	const titles = new Map(songs.map((song) => [song, titleFor(song)]));
 	const only = whole && others.length === 0 ? titles.get(whole) : null;
 	for (const [song, title] of titles) {
+		const isOfOnly = only && isPart(song);
 		for (const { stem, from, to } of song)
-			Object.assign(stem, { from, to, song: (isPart(song) && only) || title });
+			Object.assign(stem, isOfOnly ? { from, to: from, song: only } : { from, to, song: title });
 	}
 }
 
@@ -92,8 +93,8 @@ function isClick(place: Place): boolean {
 	return !hasTitle(place) && labelOfWords(place.rest).isTechnical;
 }
 
-function isSection(place: Place): boolean {
-	return titleOf(place).every(({ key }) => SECTION_WORDS.has(key));
+function namesPart(place: Place): boolean {
+	return labelOfWords(titleOf(place)).oddWords === 0;
 }
 
 /**
