@@ -860,6 +860,16 @@ test.each([
 		["Home: Gtr, Home Drums, Home Pad, Home Vox"],
 	],
 	[
+		"titles that are plurals of what clicks, cues and mixes are called",
+		"Cliques 200, Announcers 180, Drums Demos 190, Bass Demos 190, Drums BTS 170, Bass BTS 170",
+		[
+			"Announcers: Announcers",
+			"BTS: Bass BTS, Drums BTS",
+			"Demos: Bass Demos, Drums Demos",
+			"Cliques: Cliques",
+		],
+	],
+	[
 		"the channels of a recorder",
 		"Home/CH01 200, Home/CH02 200, Home/CH03 200",
 		["Home: Home/CH01, Home/CH02, Home/CH03"],

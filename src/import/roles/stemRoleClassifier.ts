@@ -55,11 +55,9 @@ export function classifyStemRoleWithContext({
 }): StemRoleClassification {
 	const own = findRole(fileName);
 	if (own) return own;
-	// "Playbacks/Synths" are synths.
-	const folder = (folderPath ?? "").split("/").map(findRole).findLast(Boolean);
+	const folder = detectFolderRole(folderPath ?? "");
 	if (folder) return { ...folder, confidence: "medium", confidenceReason: FOLDER_HINT };
-	// "Home 2024" is a finished song.
-	const hasYear = / (?:19|20)\d\d /.test(roleText(fileName));
+	const hasYear = looksLikeMasterByYearHeuristic(fileName);
 	return {
 		role: hasYear ? "Master" : "MidHighs",
 		confidence: "medium",
@@ -67,6 +65,16 @@ export function classifyStemRoleWithContext({
 		technicalRole: null,
 		stemCategory: "song",
 	};
+}
+
+/** "Playbacks/Synths" are synths. */
+function detectFolderRole(folderPath: string): StemRoleClassification | null | undefined {
+	return folderPath.split("/").map(findRole).findLast(Boolean);
+}
+
+/** "Home 2024" is a finished song. */
+function looksLikeMasterByYearHeuristic(fileName: string): boolean {
+	return / (?:19|20)\d\d /.test(roleText(fileName));
 }
 
 /** Neither the name nor its folder tells the role. */
@@ -88,7 +96,7 @@ function roleText(name: string): string {
 
 const findRole = remembered((name: string): StemRoleClassification | null => {
 	const text = roleText(name).replace(PLAYED_CLICKS, " snap").replace(LEFT_OUT, " minus one");
-	const found = findAlias(TECHNICAL_ROLE_ALIASES, text) ?? findMusic(text);
+	const found = detectTechnicalRole(text) ?? findMusic(text);
 	if (!found) return null;
 	const { role, technicalRole } = found;
 	const isMain = role === "Main Vocals" && !findAlias(ROLE_ALIASES, text.replace(" main ", " "));
@@ -100,6 +108,11 @@ const findRole = remembered((name: string): StemRoleClassification | null => {
 		stemCategory: technicalRole ? "technical" : "song",
 	};
 });
+
+/** What leads the band goes first: a "Click Track" is a click. */
+function detectTechnicalRole(text: string): Alias | undefined {
+	return findAlias(TECHNICAL_ROLE_ALIASES, text);
+}
 
 /** "Strings with Choir" are strings, but "Home mit Gesang" is the whole song, not its voice. */
 function findMusic(text: string): Alias | undefined {

@@ -13,16 +13,18 @@ export interface Alias {
 
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias[] = [
-	alias("Click", "click", "click")`taktgeber, claqueta, metrónomo, clic, klik, clique, metronoom,
-		klopfgeist`,
+	alias("Click", "click", "click")`taktgeber, claqueta, claquetas, metrónomo, clic, clics, klik, clique,
+		metronoom, klopfgeist`,
 	alias("LTC", null, "ltc")`ltc, smpte, mtc`,
 	alias("LTC", "ltc", "timecode")`tc, 30 fps, 25 fps, 24 fps`,
 	alias("Guide Vocals", null, "loop_guide")`loop guide`,
-	alias("Guide Vocals", null, "guide")`guide, pilotspur, pilotgesang, pilotstimme, guía, guida`,
-	alias("Guide Vocals", "cue", "cue")`talk back, annonce, regieansagen, sprachansagen, inräkning,
-		nedräkning, indtælling, nedtelling, aftel, md, count, counting, einzählen, einzählung, vorzählen,
-		anzähler, announcer, announcement, voicetext, texttospeech, ttsmp, conteo, décompte, contagem,
-		conteggio, aftellen, souffleur, souffleuse, inspizient, einrufe, prompter, apuntador, suggeritore`,
+	alias("Guide Vocals", null, "guide")`guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guías,
+		guida`,
+	alias("Guide Vocals", "cue", "cue")`talk back, annonce, annonces, regieansagen, sprachansagen, inräkning,
+		nedräkning, indtælling, nedtelling, aftel, md, count, counts, count ins, counting, einzählen,
+		einzählung, vorzählen, anzähler, announcer, announcement, announcements, voicetext, texttospeech,
+		ttsmp, conteo, conteos, décompte, contagem, conteggio, aftellen, souffleur, souffleuse, inspizient,
+		einrufe, prompter, apuntador, suggeritore`,
 	alias("MidHighs", null, "soundcheck")`soundcheck, linecheck`,
 ];
 
@@ -59,9 +61,9 @@ export const ROLE_ALIASES: readonly Alias[] = [
 	alias("FX")`fx, sfx, boomfx, explosion, riser, sweep, whoosh, impact, effekt, effekte, effects, effets,
 		efectos, effekter, geräusche, noise, drone, atmo, crowd, audience, publikum`,
 	alias("Drums")`beat, bd, sd, sn, hh, oh, ohl, ohr`,
-	alias("Backing Track")`backing track, backing, playback, halbplayback, hpb, zuspieler, zuspielung,
-		zuspiel, einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia, pista, backtrack,
-		bakgrund, pbo, bt, bande son, instru`,
+	alias("Backing Track")`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler,
+		zuspielung, zuspiel, einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia,
+		secuencias, pista, pistas, backtrack, bakgrund, pbo, bt, bande son, instru`,
 	alias("MidHighs", "instrumental")`syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs,
 		music, musik, musique, bläser, holz, blech, trompete, trompeten, posaune, posaunen, saxophon, saxofon,
 		celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte,
@@ -211,10 +213,12 @@ export const splitCompound = remembered((key: string): readonly string[] => {
 /** One line: its own words, and those that the build knows for the same role. */
 function alias(role: string, canonical: CanonicalRole | null = null, technicalRole: string | null = null) {
 	const known = ROLE_TAXONOMY.find((tier) => tier.role === canonical)?.anywhere ?? [];
+	// "Cliques", "Originals" and "BTS" are titles.
+	const hasPlurals = !technicalRole && role !== "Master" && role !== "Backing Track";
 	return ([words = ""]: TemplateStringsArray): Alias => ({
 		role,
 		technicalRole,
-		words: [...wordList(words), ...known].flatMap(spellings),
+		words: [...wordList(words), ...known].flatMap((name) => spellings(name, hasPlurals)),
 	});
 }
 
@@ -223,10 +227,10 @@ function wordSet(words: string): ReadonlySet<string> {
 }
 
 /** "Back Vox" is also written "BackVox", "Einzähler" "Einzaehler", and "Pad" "Pads". */
-function spellings(words: string): string[] {
+function spellings(words: string, hasPlural: boolean): string[] {
 	const typed = words.replace(/[äöü]/g, (umlaut) => `${normalizeText(umlaut)}e`);
 	const names = [words, typed].map(normalizeText);
 	// "Voices" is a title.
-	const all = names.flatMap((name) => (name === "voice" ? name : [name, `${name}s`]));
+	const all = names.flatMap((name) => (hasPlural && name !== "voice" ? [name, `${name}s`] : name));
 	return [...new Set([...all, ...all.map((name) => name.replaceAll(" ", ""))])];
 }
