@@ -855,6 +855,11 @@ test.each([
 		["Home: Home_Track_Mix1", "Sky: Sky_Track_Mix1"],
 	],
 	[
+		"a playback and the one of its acoustic version",
+		"Home_Backing Track 200, Home_Click Track 200, Home (Acoustic) Playback 230",
+		["Home (Acoustic): Home (Acoustic) Playback", "Home: Home_Backing Track"],
+	],
+	[
 		"stems that leave out the title of their song",
 		"Home Drums 200, Home Pad 200, Home Vox 200, Gtr 200, Führungsstimme 200, Click 200",
 		["Home: Gtr, Home Drums, Home Pad, Home Vox"],

@@ -34,9 +34,10 @@ export function isPlaybackWord(word: NameWord | undefined): boolean {
 	return isInstrument(label) && label.kind === "whole";
 }
 
-/** "Home (Acoustic)" and "Home Piano Version" are songs of their own. */
+/** "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own. */
 export function namesVersion(words: readonly NameWord[]): boolean {
-	return words.at(-1)?.key === "version" || /^(?:acoustic|akustik|akustisch)$/.test(textOf(words));
+	const own = words.filter((word) => !isPlaybackWord(word));
+	return own.at(-1)?.key === "version" || /^(?:acoustic|akustik|akustisch)$/.test(textOf(own));
 }
 
 const readLabel = remembered((label: string): Label => {
