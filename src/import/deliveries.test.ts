@@ -214,6 +214,11 @@ test.each([
 		["Home: Home - Bass, Home - Drums", "Kids: Kids - Bass, Kids - Drums"],
 	],
 	[
+		"a pad in each key, for any song",
+		"Pads/Pad D Major 600, Pads/Pad E Major 600",
+		["Pad (D Major): Pads/Pad D Major", "Pad (E Major): Pads/Pad E Major"],
+	],
+	[
 		"clicks and guides that are called tracks",
 		"Home Drums 200, Home Bass 200, Click Track 200, Guide Track 200",
 		["Home: Home Bass, Home Drums"],

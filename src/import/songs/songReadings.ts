@@ -3,7 +3,7 @@ import { numberOf } from "../roles/stemNames.ts";
 import { CONTAINER_WORDS, isArticle } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { Stem } from "./stem.ts";
-import { isPlaybackWord, labelOfWords } from "./stemLabels.ts";
+import { isInstrument, isPlaybackWord, type Label, labelOfWords } from "./stemLabels.ts";
 import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
@@ -56,7 +56,7 @@ function readNames(stems: readonly Stem[], folder: Folder): Reading {
 	if (folder.sharesNumber) song.assumptions += 0.5;
 	const [own = [], ...others] = song.songs;
 	const isMostOfFolder = own.length * 2 > stems.length && others.every(({ length }) => length === 1);
-	return isMostOfFolder ? leastOf(song, songs) : songs;
+	return isMostOfFolder ? leastOf(songs, song) : songs;
 }
 
 /** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
@@ -92,8 +92,9 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 /** Every file is a song, but "Drums/Home" and "Bass/Home" are one. */
 function readAlone(stems: readonly Stem[]): Reading {
 	const songs = stems.map((stem) => [placeTitle(stem, stem.start, stem.name.words.length)]);
-	// "Home Click" is rather a click than a song.
-	const areClicks = songs.flat().some((place) => labelOfWords(titleOf(place)).isTechnical);
+	// "Playback" and "Home Click" are hardly called like their songs.
+	const saysNoTitle = (label: Label) => label.isTechnical || (isInstrument(label) && label.kind === "whole");
+	const areClicks = songs.flat().some((place) => saysNoTitle(labelOfWords(titleOf(place))));
 	const folders = new Set(stems.map(({ folder }) => folder.sortedBy));
 	return { songs, assumptions: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
 }

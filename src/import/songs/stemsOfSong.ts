@@ -93,9 +93,14 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const doubled = isBehind ? [] : findDoubled(files, isSongFolder, shared);
 	// "Intro Drums" and "Verse Drums" in the folder "Home"
 	const areSections = isSongFolder && areEquallyLong(music.map(({ stem }) => stem));
+	// "Pad in C" and "Pad in D"
+	const inKeys = groupBy(files, ({ key }) => key);
+	const keyIn = ({ stem }: Place) => stem.name.facts.find(({ kind }) => kind === "key")?.text;
+	const isInOtherKey = (file: Candidate) =>
+		isSongFolder && new Set(inKeys.get(file.key)?.map(keyIn)).size > 1;
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
-		if (isVersion(stem, rest.slice(shared))) return Infinity;
+		if (isVersion(stem, rest.slice(shared)) || isInOtherKey(file)) return Infinity;
 		const again = doubled.includes(file) && (label.isTechnical || !areSections) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (isInstrument(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
