@@ -860,6 +860,11 @@ test.each([
 		["Home: Home_Track_Mix1", "Sky: Sky_Track_Mix1"],
 	],
 	[
+		"such a mix that is longer than its click",
+		"Home Click Mix1 200, Home Track Mix1 204",
+		["Home: Home Track Mix1"],
+	],
+	[
 		"a playback and the one of its acoustic version",
 		"Home_Backing Track 200, Home_Click Track 200, Home (Acoustic) Playback 230",
 		["Home (Acoustic): Home (Acoustic) Playback", "Home: Home_Backing Track"],

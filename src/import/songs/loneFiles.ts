@@ -37,11 +37,14 @@ function compareLeads(stems: readonly Stem[]): (place: Place) => boolean {
 	const equallyLong = groupByLength(stems).flatMap((group) => (group.length > 1 ? group : []));
 	const holdsClicks = equallyLong.some(isTechnical) || stems.every(isTechnical);
 	const numbers = groupBy(stems, numberOf);
-	return ({ stem, from, to, rest }) => {
+	const titles = groupBy(stems.flatMap(findPlaces), (place) => keyOf(titleOf(place)));
+	return (lead) => {
+		const { stem, from, to, rest } = lead;
 		const { isTechnical: isLead, kind } = labelOfWords(rest);
 		if (!isLead || kind === "LTC") return isLead;
-		// "Es macht Klick" is a song where nothing else clicks.
-		if (from < to) return kind === "Click" && holdsClicks;
+		// "Es macht Klick" is a song where nothing else clicks, but "Home Click" leads "Home Track".
+		const sharing = titles.get(keyOf(titleOf(lead))) ?? [];
+		if (from < to) return kind === "Click" && (holdsClicks || sharing.some((other) => other.stem !== stem));
 		// "02 Metronome" is a song like "01 Home", but "01 Guide" leads it.
 		const hasOwnNumber = stem.start === 1 && numbers.get(numberOf(stem))?.length === 1;
 		return !hasOwnNumber || equallyLong.includes(stem);
