@@ -1,9 +1,10 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { numberOf } from "../roles/stemNames.ts";
-import { CONTAINER_WORDS, isArticle } from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, isArticle, SECTION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
+import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
-import { isInstrument, isPlaybackWord, type Label, labelOfWords } from "./stemLabels.ts";
+import { isInstrument, isPlaybackWord, labelOfWords } from "./stemLabels.ts";
 import { weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
@@ -92,9 +93,15 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 /** Every file is a song, but "Drums/Home" and "Bass/Home" are one. */
 function readAlone(stems: readonly Stem[]): Reading {
 	const songs = stems.map((stem) => [placeTitle(stem, stem.start, stem.name.words.length)]);
-	// "Playback" and "Home Click" are hardly called like their songs.
-	const saysNoTitle = (label: Label) => label.isTechnical || (isInstrument(label) && label.kind === "whole");
-	const areClicks = songs.flat().some((place) => saysNoTitle(labelOfWords(titleOf(place))));
+	// "Full Mix" and "Home Click" are hardly called like their songs, but "Intro Playback" and "22 Karaoke" may be.
+	const saysNoTitle = (title: readonly NameWord[]) => {
+		const label = labelOfWords(title);
+		const isPlayback = isInstrument(label) && label.kind === "whole";
+		return (
+			label.isTechnical || (isPlayback && !title.some(({ key }) => SECTION_WORDS.has(key) || /^\d/.test(key)))
+		);
+	};
+	const areClicks = songs.flat().some((place) => saysNoTitle(titleOf(place)));
 	const folders = new Set(stems.map(({ folder }) => folder.sortedBy));
 	return { songs, assumptions: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
 }
