@@ -5,7 +5,7 @@ import type { ImportNames } from "./importNames.ts";
 import { isBareTempo, type NameWord, type NameWords } from "./nameWords.ts";
 import type { Song } from "./songReadings.ts";
 import { groupByLength, isTechnical, type Stem } from "./stem.ts";
-import { isInstrument, labelOfWords, namesVersion } from "./stemLabels.ts";
+import { labelOfWords, namesRole, namesVersion } from "./stemLabels.ts";
 import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
 
 /** Finds the titles of files that share theirs with no other in their folder: "Home Playback", but "Piano Man". */
@@ -13,7 +13,7 @@ export function placeLoneTitles(songs: readonly Song[], names: ImportNames): Son
 	const findTitle = ([place, ...others]: Song, isTitle: (place: Place) => boolean) => {
 		// The title of a folder is certain.
 		if (!place || others.length > 0 || place.isParted) return undefined;
-		return findPlaces(place.stem).find((each) => isInstrument(labelOfWords(each.rest)) && isTitle(each));
+		return findPlaces(place.stem).find((each) => namesRole(labelOfWords(each.rest)) && isTitle(each));
 	};
 	const leadsBand = compareLeads(songs.flat().map(({ stem }) => stem));
 	const leads = songs.map((song) => findTitle(song, leadsBand));

@@ -133,7 +133,7 @@ function sharedTempo(stems: readonly Stem[]): number | null {
 
 /**
  * "Klicks/Home" is the song itself where most music lies there, and "Ansagen/Pause" is for the audience among finished
- * pieces; unless the music of such a title lies elsewhere.
+ * pieces; unless the music of such a title lies elsewhere. Their folder then no longer tells their role.
  */
 function findMusicAmongTechnical(stems: readonly Stem[]): void {
 	const music = stems.filter((stem) => !isTechnical(stem));

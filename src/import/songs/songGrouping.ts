@@ -53,7 +53,7 @@ export const DURATION_CONFIRM_TOLERANCE_MS = 150;
 /** By which a mix may outlast the stems of its song. */
 const LONGEST_TAIL_SECONDS = 5;
 
-/** Joins groups of one song whose names are spelled differently. */
+/** Joins groups of one song whose names are spelled differently, or whose length is all that they share. */
 export function stage0MergeGroups<Stem extends GroupedStem>(
 	groups: readonly ExactSongGroup<Stem>[],
 ): MergedSongGroup<Stem>[] {
@@ -148,8 +148,8 @@ function haveLengthInCommon(a: readonly GroupedStem[], b: readonly GroupedStem[]
 }
 
 /**
- * Equal length alone joins nothing: songs of a show are often cut to the same length. But a song may come in two parts:
- * "Home Stems 1.zip", "Home Stems 2.zip".
+ * Equally long, "Nachtfahrt Vox" and "Night Drive Drums" are one song, and "Home (Live)" is a stem of "Home". Across
+ * folders, a song may come in two parts: "Home Stems 1.zip", "Home Stems 2.zip".
  */
 function couldBeOneSong(a: ExactSongGroup, b: ExactSongGroup): boolean {
 	const [name, other] = [a, b].map(({ name }) => name.replace(/\d+/g, "").trim());

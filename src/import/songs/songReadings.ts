@@ -4,8 +4,8 @@ import { CONTAINER_WORDS, isArticle, SECTION_WORDS } from "../roles/stemVocabula
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
-import { isInstrument, isPlaybackWord, labelOfWords } from "./stemLabels.ts";
-import { weighStems } from "./stemsOfSong.ts";
+import { isPlaybackWord, labelOfWords, namesRole } from "./stemLabels.ts";
+import { type SongNames, weighStems } from "./stemsOfSong.ts";
 import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
 export type Song = readonly Place[];
@@ -15,13 +15,12 @@ export type Song = readonly Place[];
  * least: few songs, and few stems that are called like nothing known.
  */
 interface Reading {
-	songs: readonly Song[];
-	assumptions: number;
+	songs: Song[];
+	/** What speaks against it, where each song costs 1. */
+	cost: number;
 }
 
-interface Folder extends ImportNames {
-	/** Whether titles stand behind: "Kick - Home", "Bass - Home". */
-	isBehind: boolean;
+interface FolderNames extends SongNames {
 	/** Whether its files may be the stems of the song that it is called after. */
 	couldBeSong: boolean;
 	/** Whether its files count as one song: "01 Kick", "01 Bass". */
@@ -32,7 +31,7 @@ interface Folder extends ImportNames {
 export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSongFolders: boolean): Song[] {
 	const readPart = (part: readonly Stem[], sharesNumber: boolean): Reading => {
 		const isAmongStems = names.isAmongStems && !sharesNumber;
-		const folder = { ...names, isAmongStems, sharesNumber };
+		const folder = { ...names, isAmongStems, sharesNumber, isSongFolder: false };
 		const front = readNames(part, { ...folder, couldBeSong: !holdsSongFolders, isBehind: false });
 		return leastOf(front, readNames(part, { ...folder, couldBeSong: false, isBehind: true }));
 	};
@@ -41,27 +40,27 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	const uncounted = numbers.get("")?.length ?? 0;
 	// "12 String" and "80s Synth" count nothing.
 	const areCounted = [...numbers.keys()].filter(Boolean).length * 2 <= stems.length - uncounted;
-	if (!areCounted || numbers.size < 2) return [...whole.songs];
+	if (!areCounted || numbers.size < 2) return whole.songs;
 	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
-	return [...(parts.assumptions <= whole.assumptions + 2 ? parts : whole).songs];
+	return (parts.cost <= whole.cost + 2 ? parts : whole).songs;
 }
 
 /** The files of a folder may be the stems of the song that it is called after, or bring titles of their own. */
-function readNames(stems: readonly Stem[], folder: Folder): Reading {
+function readNames(stems: readonly Stem[], folder: FolderNames): Reading {
 	const groups = readByNextWord(stems, 0, folder);
 	const songs = join(groups);
 	if (!folder.couldBeSong) return songs;
 	// "04. Adlibs" and "04. Drums" have no other title, but "00 Intro Pad" and "00 Intro Kick" are better called "Intro".
 	const places = stems.map((stem) => (folder.sharesNumber ? placeTitle(stem, 0, 1) : placeFolderTitle(stem)));
-	const song = readAsSong(places, groups, folder, true);
-	if (folder.sharesNumber) song.assumptions += 0.5;
+	const song = readAsSong(places, groups, { ...folder, isSongFolder: true });
+	if (folder.sharesNumber) song.cost += 0.5;
 	const [own = [], ...others] = song.songs;
 	const isMostOfFolder = own.length * 2 > stems.length && others.every(({ length }) => length === 1);
 	return isMostOfFolder ? leastOf(songs, song) : songs;
 }
 
 /** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
-function read(stems: readonly Stem[], sharedWords: number, folder: Folder): Reading {
+function read(stems: readonly Stem[], sharedWords: number, folder: FolderNames): Reading {
 	if (stems.length === 1) return readAlone(stems);
 	const groups = readByNextWord(stems, sharedWords, folder);
 	const songs = join(groups);
@@ -80,7 +79,7 @@ interface Group extends Reading {
 	stems: readonly Stem[];
 }
 
-function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Folder): Group[] {
+function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: FolderNames): Group[] {
 	const nextWord = ({ name, start, end }: Stem) =>
 		(folder.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
 			?.key;
@@ -96,31 +95,26 @@ function readAlone(stems: readonly Stem[]): Reading {
 	// "Full Mix" and "Home Click" are hardly called like their songs, but "Intro Playback" and "22 Karaoke" may be.
 	const saysNoTitle = (title: readonly NameWord[]) => {
 		const label = labelOfWords(title);
-		const isPlayback = isInstrument(label) && label.kind === "whole";
+		const isPlayback = namesRole(label) && label.kind === "whole";
 		return (
 			label.isTechnical || (isPlayback && !title.some(({ key }) => SECTION_WORDS.has(key) || /^\d/.test(key)))
 		);
 	};
 	const areClicks = songs.flat().some((place) => saysNoTitle(titleOf(place)));
 	const folders = new Set(stems.map(({ folder }) => folder.sortedBy));
-	return { songs, assumptions: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
+	return { songs, cost: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
 }
 
 /** A song of all groups that are better read as its stems than as songs of their own. */
-function readAsSong(
-	places: readonly Place[],
-	groups: readonly Group[],
-	folder: Folder,
-	isSongFolder = false,
-): Reading {
-	const assumed = weighStems(places, { ...folder, isSongFolder });
-	const weigh = ({ stems }: Group) => stems.reduce((sum, stem) => sum + (assumed.stems.get(stem) ?? 0), 0);
-	const isOwn = (group: Group) => weigh(group) < group.assumptions;
+function readAsSong(places: readonly Place[], groups: readonly Group[], names: SongNames): Reading {
+	const costs = weighStems(places, names);
+	const weigh = ({ stems }: Group) => stems.reduce((sum, stem) => sum + (costs.stems.get(stem) ?? 0), 0);
+	const isOwn = (group: Group) => weigh(group) < group.cost;
 	const own = groups.filter(isOwn);
 	const stems = new Set(own.flatMap((group) => group.stems));
 	const song = {
 		songs: [places.filter(({ stem }) => stems.has(stem))],
-		assumptions: own.reduce((sum, group) => sum + weigh(group), assumed.song),
+		cost: own.reduce((sum, group) => sum + weigh(group), costs.song),
 	};
 	return join([song, ...groups.filter((group) => !isOwn(group))]);
 }
@@ -128,10 +122,10 @@ function readAsSong(
 function join(readings: readonly Reading[]): Reading {
 	return {
 		songs: readings.flatMap(({ songs }) => songs),
-		assumptions: readings.reduce((sum, { assumptions }) => sum + assumptions, 0),
+		cost: readings.reduce((sum, { cost }) => sum + cost, 0),
 	};
 }
 
 function leastOf(first: Reading, second: Reading): Reading {
-	return second.assumptions < first.assumptions ? second : first;
+	return second.cost < first.cost ? second : first;
 }

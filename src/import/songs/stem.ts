@@ -12,6 +12,7 @@ export interface Stem extends StemName {
 	seconds: number;
 	/** Of compressed files, whose names and sizes are all that is known. */
 	bytes: number;
+	/** Stems of one song share this very record: another with the same words is another song. */
 	song: SongTitle | null;
 }
 

@@ -14,14 +14,15 @@ export interface Label {
 	oddWords: number;
 }
 
-export function isInstrument({ isNamed, oddWords }: Label): boolean {
+/** "Kick", "Click" and "Playback", but not "Hip Hop Kids" */
+export function namesRole({ isNamed, oddWords }: Label): boolean {
 	return isNamed && oddWords === 0;
 }
 
-/** "Kick", but neither "Playback" nor "Hip Hop Kids" */
+/** "Kick", but neither "Click" nor "Playback" */
 export function namesInstrument(stem: StemName): boolean {
 	const label = readLabel(labelOf(stem));
-	return isInstrument(label) && !label.isTechnical && label.kind !== "whole";
+	return namesRole(label) && !label.isTechnical && label.kind !== "whole";
 }
 
 export function labelOfWords(words: readonly NameWord[]): Label {
@@ -31,7 +32,7 @@ export function labelOfWords(words: readonly NameWord[]): Label {
 /** "Karaoke" and "Playback" */
 export function isPlaybackWord(word: NameWord | undefined): boolean {
 	const label = labelOfWords(word ? [word] : []);
-	return isInstrument(label) && label.kind === "whole";
+	return namesRole(label) && label.kind === "whole";
 }
 
 /** "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own. */

@@ -5,7 +5,7 @@ import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, lengthOf, type Stem } from "./stem.ts";
-import { isInstrument, isPlaybackWord, type Label, labelOfWords, namesVersion } from "./stemLabels.ts";
+import { isPlaybackWord, type Label, labelOfWords, namesRole, namesVersion } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
 /** How the files are named that may be one song. */
@@ -73,14 +73,14 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const isNoise = (word: NameWord) =>
 		names.common.has(word.key) &&
 		!isPlaybackWord(word) &&
-		(!isOnlyFolder || /^\d{4}$/.test(word.key) || isInstrument(labelOfWords([word])));
+		(!isOnlyFolder || /^\d{4}$/.test(word.key) || namesRole(labelOfWords([word])));
 	const files = places.map((place): Candidate => {
 		const end = place.rest.findLastIndex((word) => !isNoise(word)) + 1;
 		return { ...place, key: keyOf(place.rest), label: labelOfWords(place.rest.slice(0, end || undefined)) };
 	});
 	const music = files.filter(({ label }) => !label.isTechnical);
-	const instruments = music.filter(({ label }) => isInstrument(label) && label.kind !== "whole");
-	const hasClick = files.some(({ label }) => label.isTechnical && isInstrument(label));
+	const instruments = music.filter(({ label }) => namesRole(label) && label.kind !== "whole");
+	const hasClick = files.some(({ label }) => label.isTechnical && namesRole(label));
 	const isAmongSongFolders = isSongFolder && names.hasFolders && names.isAmongStems;
 	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
 	const doubtful = (isBehind ? 1 : 0) + (isSongFolder && !isAmongSongFolders ? 0.5 : 0);
@@ -102,7 +102,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 		const { key, label, rest, stem } = file;
 		if (isVersion(stem, rest.slice(shared)) || isInOtherKey(file)) return Infinity;
 		const again = doubled.includes(file) && (label.isTechnical || !areSections) ? COST.doubled : 0;
-		if (label.isTechnical) return again + (isInstrument(label) ? 0 : COST.oddName);
+		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
 		const usual = (names.uses.get(key) ?? 0) > 1 ? COST.usual : 0;
@@ -128,7 +128,7 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 		[...rest.keys()]
 			.filter((from) => from > shared || (from === 0 && isSongFolder))
 			.map((from) => rest.slice(from))
-			.filter((words) => isInstrument(labelOfWords(words)))
+			.filter((words) => namesRole(labelOfWords(words)))
 			.map(keyOf);
 	const names = [...versions.values()].flatMap(([file]) =>
 		file ? [...new Set([file.key, ...endsOf(file)])] : [],
@@ -139,9 +139,9 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 
 function weighName({ key, rest, label }: Candidate, music: readonly Candidate[]): number {
 	if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
-	const player = isInstrument(labelOfWords(rest.slice(0, 1))) ? COST.player : 0;
+	const player = namesRole(labelOfWords(rest.slice(0, 1))) ? COST.player : 0;
 	if (label.oddWords > 0) return COST.oddName + COST.oddWord * (label.oddWords - 1) + player;
-	if (isInstrument(label) && label.kind !== "whole") return COST.instrument;
+	if (namesRole(label) && label.kind !== "whole") return COST.instrument;
 	// "Home Playback" beside "Home Mix"
 	const isOnly = music.filter((other) => other.label.role === label.role).length === 1;
 	return label.isNamed && isOnly ? 0 : COST.counted;
