@@ -894,6 +894,11 @@ test.each([
 	expect(songsOf(files, "mp3")).toEqual(songs);
 });
 
+test("an MP3 stays with the WAV stems of its folder", () => {
+	const stems = ["Drums.wav", "Bass.wav", "Keys.wav", "Whistling.mp3"];
+	expect(importSongs(Object.fromEntries(stems.map((stem) => [`/Shows/Home/${stem}`, 200])))).toHaveLength(1);
+});
+
 test("every file of some hundred made-up deliveries plays once, in its own song", () => {
 	const faults = Array.from({ length: 360 }, (_, index) => {
 		const number = 1050 + index;

@@ -54,8 +54,7 @@ function readNames(stems: readonly Stem[], folder: FolderNames): Reading {
 	const places = stems.map((stem) => (folder.sharesNumber ? placeTitle(stem, 0, 1) : placeFolderTitle(stem)));
 	const song = readAsSong(places, groups, { ...folder, isSongFolder: true });
 	if (folder.sharesNumber) song.cost += 0.5;
-	const [own = [], ...others] = song.songs;
-	const isMostOfFolder = own.length * 2 > stems.length && others.every(({ length }) => length === 1);
+	const isMostOfFolder = (song.songs[0]?.length ?? 0) * 2 > stems.length;
 	return isMostOfFolder ? leastOf(songs, song) : songs;
 }
 

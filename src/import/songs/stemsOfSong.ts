@@ -5,7 +5,7 @@ import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, lengthOf, type Stem } from "./stem.ts";
-import { isPlaybackWord, type Label, labelOfWords, namesRole, namesVersion } from "./stemLabels.ts";
+import { type Label, labelOfWords, namesRole, namesVersion } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
 /** How the files are named that may be one song. */
@@ -70,10 +70,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const { isBehind, isSongFolder } = names;
 	// What nearly all names say tells nothing, but in the only folder of an import it may be the title.
 	const isOnlyFolder = isSongFolder && !names.hasFolders;
-	const isNoise = (word: NameWord) =>
-		names.common.has(word.key) &&
-		!isPlaybackWord(word) &&
-		(!isOnlyFolder || /^\d{4}$/.test(word.key) || namesRole(labelOfWords([word])));
+	const isNoise = ({ key }: NameWord) => names.common.has(key) && (!isOnlyFolder || /^\d{4}$/.test(key));
 	const files = places.map((place): Candidate => {
 		const end = place.rest.findLastIndex((word) => !isNoise(word)) + 1;
 		return { ...place, key: keyOf(place.rest), label: labelOfWords(place.rest.slice(0, end || undefined)) };
@@ -90,9 +87,9 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const weighLength = compareLengths(music.map(({ stem }) => stem));
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
-	const doubled = isBehind ? [] : findDoubled(files, isSongFolder, shared);
-	// "Intro Drums" and "Verse Drums" in the folder "Home"
+	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
 	const areSections = isSongFolder && areEquallyLong(music.map(({ stem }) => stem));
+	const doubled = isBehind || areSections ? [] : findDoubled(files, isSongFolder, shared);
 	// "Pad in C" and "Pad in D"
 	const inKeys = groupBy(files, ({ key }) => key);
 	const keyIn = ({ stem }: Place) => stem.name.facts.find(({ kind }) => kind === "key")?.text;
@@ -101,7 +98,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
 		if (isVersion(stem, rest.slice(shared)) || isInOtherKey(file)) return Infinity;
-		const again = doubled.includes(file) && (label.isTechnical || !areSections) ? COST.doubled : 0;
+		const again = doubled.includes(file) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
