@@ -209,6 +209,11 @@ test.each([
 		["1: 1 Bass, 1 Vox", "2: 2 Bass, 2 Vox", "3: 3 Bass, 3 Vox"],
 	],
 	[
+		"songs called by a number or like a section, behind their stems",
+		"Drums - 1999 200, Bass - 1999 200, Drums - Intro 230, Bass - Intro 230",
+		["1999: Bass - 1999, Drums - 1999", "Intro: Bass - Intro, Drums - Intro"],
+	],
+	[
 		"two songs of nearly one length, of which one is called like a choir",
 		"Home - Drums 200, Home - Bass 200, Kids - Drums 193, Kids - Bass 193",
 		["Home: Home - Bass, Home - Drums", "Kids: Kids - Bass, Kids - Drums"],

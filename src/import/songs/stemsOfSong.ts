@@ -1,6 +1,6 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { keyOf, numberOf } from "../roles/stemNames.ts";
-import { CHANNEL_SIDES, VERSION_WORDS } from "../roles/stemVocabulary.ts";
+import { CHANNEL_SIDES, SECTION_WORDS, VERSION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
@@ -121,10 +121,14 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 	const versions = groupBy(files, ({ stem, key }) =>
 		[numberOf(stem), key, ...stem.name.facts.map(({ text }) => text)].join(),
 	);
+	const isTitle = (word: NameWord | undefined) =>
+		word && (SECTION_WORDS.has(word.key) || /^\d\d/.test(word.key));
 	const endsOf = ({ rest }: Candidate) =>
 		[...rest.keys()]
 			.filter((from) => from > shared || (from === 0 && isSongFolder))
 			.map((from) => rest.slice(from))
+			// "Drums - Intro" beside "Drums - 1999", but not "Gtr 1" beside "Gtr 2"
+			.concat(isSongFolder && isTitle(rest.at(-1)) ? [rest.slice(0, -1)] : [])
 			.filter((words) => namesRole(labelOfWords(words)))
 			.map(keyOf);
 	const names = [...versions.values()].flatMap(([file]) =>
