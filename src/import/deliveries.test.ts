@@ -209,6 +209,11 @@ test.each([
 		["1: 1 Bass, 1 Vox", "2: 2 Bass, 2 Vox", "3: 3 Bass, 3 Vox"],
 	],
 	[
+		"two voices of one song",
+		"01 Go - Drums 150, 01 Go - Bass 150, 04 One - Drums 170, 04 One - Lead Vox 170, 04 One - Main Vox 170",
+		["Go: 01 Go - Bass, 01 Go - Drums", "One: 04 One - Drums, 04 One - Lead Vox, 04 One - Main Vox"],
+	],
+	[
 		"songs called by a number or like a section, behind their stems",
 		"Drums - 1999 200, Bass - 1999 200, Drums - Intro 230, Bass - Intro 230",
 		["1999: Bass - 1999, Drums - 1999", "Intro: Bass - Intro, Drums - Intro"],

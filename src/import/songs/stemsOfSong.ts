@@ -125,6 +125,8 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 		word && (SECTION_WORDS.has(word.key) || /^\d\d/.test(word.key));
 	const endsOf = ({ rest }: Candidate) =>
 		[...rest.keys()]
+			// "Lead Vox" and "Main Vox" are of one song.
+			.filter((from) => !/^(?:lead|main)$/.test(rest[from - 1]?.key ?? ""))
 			.filter((from) => from > shared || (from === 0 && isSongFolder))
 			.map((from) => rest.slice(from))
 			// "Drums - Intro" beside "Drums - 1999", but not "Gtr 1" beside "Gtr 2"
