@@ -209,6 +209,11 @@ test.each([
 		["1: 1 Bass, 1 Vox", "2: 2 Bass, 2 Vox", "3: 3 Bass, 3 Vox"],
 	],
 	[
+		"names that end with the year, and the timecode of each song",
+		"Home/Drums_2027 200, Home/Hi Hat_2027 185, Home/Timecode_2027 200, Sky/Drums_2027 180, Sky/Hi Hat_2027 171, Sky/Timecode_2027 180",
+		["Home: Home/Drums_2027, Home/Hi Hat_2027", "Sky: Sky/Drums_2027, Sky/Hi Hat_2027"],
+	],
+	[
 		"two voices of one song",
 		"01 Go - Drums 150, 01 Go - Bass 150, 04 One - Drums 170, 04 One - Lead Vox 170, 04 One - Main Vox 170",
 		["Go: 01 Go - Bass, 01 Go - Drums", "One: 04 One - Drums, 04 One - Lead Vox, 04 One - Main Vox"],

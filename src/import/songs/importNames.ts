@@ -1,6 +1,6 @@
 import { keyOf } from "../roles/stemNames.ts";
 import type { NameWord } from "./nameWords.ts";
-import { lengthOf, type Stem } from "./stem.ts";
+import { isTechnical, lengthOf, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
 
 /** What the names of an import tell together. */
@@ -18,8 +18,11 @@ const NEARLY_ALL = 0.8;
 
 export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): ImportNames {
 	const stems = [...folders.values()].flat();
-	const files = countOwners(stems, (stem) => [stem, stem.name.words.map((word) => [word])]);
-	const isCommon = (word: string) => (files.get(word) ?? 0) > Math.max(1, NEARLY_ALL * stems.length);
+	// What follows "Timecode" is no word. Beside the only playback, its click shows what both say.
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const named = music.length > 1 ? music : stems;
+	const files = countOwners(named, (stem) => [stem, stem.name.words.map((word) => [word])]);
+	const isCommon = (word: string) => (files.get(word) ?? 0) > Math.max(1, NEARLY_ALL * named.length);
 	return {
 		// Short numbers count songs and stems.
 		common: new Set([...files.keys()].filter((word) => isCommon(word) && /\D|\d{4}/.test(word))),
