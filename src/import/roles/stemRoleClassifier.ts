@@ -123,5 +123,6 @@ function findMusic(text: string): Alias | undefined {
 }
 
 function findAlias(aliases: readonly Alias[], text: string): Alias | undefined {
-	return aliases.find(({ words }) => words.some((word) => text.includes(` ${word} `)));
+	// Nearly all words are ruled out before a text is made of them.
+	return aliases.find(({ words }) => words.some((word) => text.includes(word) && text.includes(` ${word} `)));
 }

@@ -89,7 +89,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
 	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
 	const areSections = isSongFolder && areEquallyLong(music.map(({ stem }) => stem));
-	const doubled = isBehind || areSections ? [] : findDoubled(files, isSongFolder, shared);
+	const doubled = new Set(isBehind || areSections ? [] : findDoubled(files, isSongFolder, shared));
 	// "Pad in C" and "Pad in D"
 	const inKeys = groupBy(files, ({ key }) => key);
 	const keyIn = ({ stem }: Place) => stem.name.facts.find(({ kind }) => kind === "key")?.text;
@@ -98,7 +98,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
 		if (isVersion(stem, rest.slice(shared)) || isInOtherKey(file)) return Infinity;
-		const again = doubled.includes(file) ? COST.doubled : 0;
+		const again = doubled.has(file) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
@@ -142,8 +142,10 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 
 function weighName({ key, rest, label }: Candidate, music: readonly Candidate[]): number {
 	if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
-	const player = namesRole(labelOfWords(rest.slice(0, 1))) ? COST.player : 0;
-	if (label.oddWords > 0) return COST.oddName + COST.oddWord * (label.oddWords - 1) + player;
+	if (label.oddWords > 0) {
+		const player = namesRole(labelOfWords(rest.slice(0, 1))) ? COST.player : 0;
+		return COST.oddName + COST.oddWord * (label.oddWords - 1) + player;
+	}
 	if (namesRole(label) && label.kind !== "whole") return COST.instrument;
 	// "Home Playback" beside "Home Mix"
 	const isOnly = music.filter((other) => other.label.role === label.role).length === 1;
@@ -157,9 +159,10 @@ function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
 		LONGEST_TAIL_SECONDS,
 	);
 	const most = groupByLength(stems).find((group) => group.length > 1 && group.length * 2 >= stems.length);
+	const groupOf = new Map(groups.flatMap((group) => group.map((stem) => [stem, group])));
 	return (stem) => {
 		if (stems.length < 2) return 0;
-		const group = groups.find((group) => group.includes(stem));
+		const group = groupOf.get(stem);
 		if (!group) return COST.unknownLength;
 		const shareAlike = (group.length - 1) / (stems.length - 1);
 		const longer = most?.[0] && !most.includes(stem) ? Math.sign(lengthOf(stem) - lengthOf(most[0])) : 0;
