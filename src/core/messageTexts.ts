@@ -258,8 +258,8 @@ export const MESSAGE_TEXTS = {
 		en: "The click “{file}” is out of time with the music. Export it again from the same point as the stems.",
 	},
 	counted_in_twice: {
-		de: "Nach dem Vorzähler ist einige Takte lang nur der Click zu hören. Zählt schon dieser die Band ein, den Vorzähler auf 0 Takte stellen.",
-		en: "After the count-in, only the click is heard for some bars. If that already counts the band in, set the count-in to 0 bars.",
+		de: "Nach dem Vorzähler ist anfangs nur der Click zu hören. Zählt schon dieser die Band ein, den Vorzähler auf 0 Takte stellen.",
+		en: "After the count-in, only the click is heard at first. If that already counts the band in, set the count-in to 0 bars.",
 	},
 	not_counted_in: {
 		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
@@ -270,8 +270,8 @@ export const MESSAGE_TEXTS = {
 		en: "The count-in plays at {bpm} BPM, but the song's own click begins at {heard} BPM. Enter {heard} BPM. Where the click changes its tempo later, cues and sections follow it by themselves.",
 	},
 	first_bar_guessed: {
-		de: "Vorzähler und Takte beginnen vielleicht auf dem falschen Schlag: Der Click der Band betont keinen, und die Musik beginnt mitten in einem Takt. Reinhören und, falls es nicht stimmt, alle Dateien ab einem Taktstrich neu exportieren.",
-		en: "Count-in and bars may begin on the wrong beat: the band's click accents none, and the music begins within a bar. Listen to it and, if it is wrong, export all files again from a bar line.",
+		de: "Vorzähler und Takte beginnen vielleicht an der falschen Stelle. Reinhören und, falls es nicht stimmt, den Song neu analysieren oder alle Dateien ab einem Taktstrich neu exportieren.",
+		en: "Count-in and bars may begin in the wrong place. Listen to it and, if it is wrong, re-analyze the song or export all files again from a bar line.",
 	},
 	bars_at_other_tempo: {
 		de: "Vorzähler, Cues und Sektionen laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",

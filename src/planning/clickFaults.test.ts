@@ -66,7 +66,7 @@ test.each([
 });
 
 test.each([
-	["half a bar of silence", { musicSeconds: 1.3 }, 0, []],
+	["a third of a bar of silence", { musicSeconds: 0.7 }, 0, []],
 	["two bars, beside whose beats the music lies", { musicSeconds: 4.1 }, 0.1, ["click_beside_music"]],
 ])("%s is no count", (_, silence, offsetSeconds, codes) => {
 	const opening = { ...NO_HEARD_CLICK.opening, ...silence };
@@ -74,6 +74,16 @@ test.each([
 	expect(codesOf(counted, [drums])).toEqual(codes);
 	// Nobody is told to switch on what does not fit.
 	expect(codesOf({ ...counted, clickOn: false }, [drums])).toEqual([]);
+});
+
+test.each([
+	["a second count", {}, ["counted_in_twice"]],
+	["silence after the count", { clickOn: false }, ["not_counted_in"]],
+	["the beginning of a finished mix", { clickOn: false, countInBars: 0 }, []],
+])("half a bar without music may be a whole one, and is %s", (_, settings, codes) => {
+	const opening = { ...NO_HEARD_CLICK.opening, musicSeconds: 1.1 };
+	const counted = { ...song, countInBars: 1, heardClick: { ...NO_HEARD_CLICK, opening } };
+	expect(codesOf({ ...counted, ...settings }, [drums])).toEqual(codes);
 });
 
 test.each([
@@ -101,6 +111,9 @@ test("a click beside the music is named, and so is one that counts for other mus
 	const heardClick = { ...NO_HEARD_CLICK, strayFile: "Click.wav" };
 	const old = { ...click, audioAnalysis: { clickFits: false } };
 	expect(codesOf({ ...song, heardClick }, [drums])).toEqual(["click_of_other_music"]);
+	const silent = { ...heardClick, opening: { ...heardClick.opening, musicSeconds: 4 } };
+	const counted = { ...song, countInBars: 1, heardClick: silent };
+	expect(codesOf(counted, [drums])).toEqual(["click_of_other_music", "counted_in_twice"]);
 	expect(codesOf({ ...song, heardClick, clickOn: false }, [drums])).toEqual(["no_click_fits"]);
 	expect(codesOf(song, [drums, old])).toEqual(["click_leaves_music"]);
 });
@@ -120,11 +133,14 @@ test.each([
 	);
 });
 
-test("a song is named whose click does not tell on which beat its bars begin", () => {
+test("a song is named whose first bar is only guessed, if the set counts in it", () => {
 	const opening = { ...NO_HEARD_CLICK.opening, isGuess: true };
-	expect(codesOf({ ...song, heardClick: { ...NO_HEARD_CLICK, opening } }, [drums])).toEqual([
-		"first_bar_guessed",
-	]);
+	const guessed = { ...song, heardClick: { ...NO_HEARD_CLICK, opening } };
+	expect(codesOf(guessed, [drums])).toEqual(["first_bar_guessed"]);
+	expect(codesOf({ ...guessed, clickOn: false }, [drums])).toEqual([]);
+	expect(codesOf(guessed, [drums, click])).toEqual([]);
+	expect(codesOf({ ...guessed, countInBars: 1 }, [drums, click])).toEqual(["first_bar_guessed"]);
+	expect(codesOf({ ...guessed, hasSectionCues: true }, [drums, click])).toEqual(["first_bar_guessed"]);
 });
 
 test.each([
@@ -142,6 +158,17 @@ test.each([
 		expect(codesOf({ ...counted, countInBars: 0 }, [drums, own])).toEqual([]);
 	},
 );
+
+test.each([
+	["quarters", 24, 90],
+	["eighths", 48, 90],
+	["every second beat", 12, 45],
+])("a click that begins in %s and goes on at 140 BPM is told by its own tempo", (_, steps, tempoBpm) => {
+	const audioAnalysis = { tempoBpm, clickBeats: [[0, 16, steps] as const, [16.4, 60, 102] as const] };
+	const typed = { ...song, bpm: 140, countInBars: 1 };
+	const told = tell("counted_in_at_other_tempo", { song: "Neon", bpm: 140, heard: tempoBpm });
+	expect(findClickFaults(typed, [drums, { ...click, audioAnalysis }])).toEqual([told]);
+});
 
 test.each([
 	["as long as the song", {}, ["click_outlasts_music"]],

@@ -2,16 +2,19 @@ import type { StemRole } from "../analysis/stems/stemRoles.ts";
 import { isReferenceRole } from "../analysis/stems/stemTempoOrder.ts";
 import { type Message, tell } from "../core/messages.ts";
 import { roundTo } from "../core/numbers.ts";
-import type { EvenRun, HeardClick, StemMeasurement } from "../core/project/songModel.ts";
+import type { HeardClick, StemMeasurement } from "../core/project/songModel.ts";
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 import { formatDurationMSS } from "../live-set/ableSetNotation.ts";
+import {
+	AUDIBLE_OFFSET_SECONDS,
+	barsIn,
+	isMultiple,
+	lastsLikeCount,
+	SHORTEST_COUNT_BARS,
+	type SongInBars,
+} from "./countMeasures.ts";
 import { meterPulseGrid } from "./pulseGrid.ts";
 import { findStemsAtOtherTempo } from "./stemsAtOtherTempo.ts";
-
-interface SongInBars {
-	bpm: number;
-	meter: string;
-}
 
 interface SongWithClick extends SongInBars {
 	title: string;
@@ -43,13 +46,6 @@ const LEAST_STEPS_OF_TEMPO = 6;
 const SAME_TEMPO = 0.03;
 /** Many clicks end on purpose, before a free ending. */
 const USUAL_END_BARS = 4;
-export const AUDIBLE_OFFSET_SECONDS = 0.03;
-/** Music that leaves out more of a bar begins with a pick-up to the next one. */
-export const LONGEST_REST_BARS = 0.4;
-/** Finished mixes may begin with a second or more of silence, and that is half a bar. */
-const SHORTEST_COUNT_BARS = 0.7;
-/** Two bars, and a third one that ends with a pick-up. What is silent for longer may be what a band plays along with. */
-export const LONGEST_COUNT_BARS = 2.9;
 /** Few play before their own drums, and what was heard as four bars of three quarters may be two of six eighths. */
 const LONGEST_COUNT_TO_DRUMS_BARS = 4.9;
 
@@ -65,7 +61,6 @@ export function findClickFaults(song: SongWithClick, stems: readonly StemOfSong[
 		// In a medley, a stem may play in one part only.
 		...(song.heardClick.isLost ? [] : findStemsAtOtherTempo(song, soundingMusic(stems))),
 		...findFaultsOfCount(song, stems),
-		...(song.heardClick.opening.isGuess ? [tell("first_bar_guessed", { song: song.title })] : []),
 		...findFaultsOfCues(song, stems),
 	];
 }
@@ -84,37 +79,28 @@ function findFaultsOfCues(song: SongWithClick, stems: readonly StemOfSong[]): Me
 	return isMade || staysWithMusic ? [] : [tell("cues_lose_music", { song: title })];
 }
 
-/** Mostly, a bar or two in which nothing but a click is heard are a count, and that of the band may end with a pick-up. */
-export function lastsLikeCount(
-	seconds: number,
-	song: SongInBars,
-	{ hasClick, longestBars = LONGEST_COUNT_BARS }: { hasClick: boolean; longestBars?: number },
-): boolean {
-	const bars = barsIn(seconds, song);
-	return bars > (hasClick ? LONGEST_REST_BARS : SHORTEST_COUNT_BARS) && bars < longestBars;
-}
-
-function barsIn(seconds: number, { bpm, meter }: SongInBars): number {
-	return (seconds * bpm) / 60 / meterBeatsForSong({ meter });
-}
-
 function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
-	const { title, clickOn, countInBars, heardClick } = song;
-	const { clickSeconds, firstBarSeconds, musicSeconds } = heardClick.opening;
+	const { title, clickOn, countInBars, heardClick, hasSectionCues } = song;
+	const { clickSeconds, firstBarSeconds, isGuess, musicSeconds } = heardClick.opening;
 	const sounds = (sought: StemRole) => stems.some(({ role, muted }) => role === sought && !muted);
 	const hasClick = sounds("click");
 	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
-	if (!hasClick && findFaultsOfMadeClick(song, stems).length > 0) return [];
-	// The band's own may begin with the music.
-	if (clickOn || (hasClick && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS)) {
-		const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : LONGEST_COUNT_BARS;
-		const isSecond =
-			countInBars > 0 && lastsLikeCount(musicSeconds - firstBarSeconds, song, { hasClick, longestBars });
-		return isSecond ? [tell("counted_in_twice", { song: title })] : [];
-	}
+	const isBeside = findFaultsOfMadeClick(song, stems).some(({ code }) => code !== "click_of_other_music");
+	if (!hasClick && isBeside) return [];
 	const silentSeconds = musicSeconds - (countInBars > 0 ? firstBarSeconds : 0);
-	const isLost = lastsLikeCount(silentSeconds, song, { hasClick }) && !sounds("cue");
-	return isLost ? [tell("not_counted_in", { song: title })] : [];
+	const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : undefined;
+	const shortestBars = hasClick || countInBars > 0 ? undefined : SHORTEST_COUNT_BARS;
+	// The band's own may begin with the music.
+	const isLed = clickOn || (hasClick && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS);
+	const isFault = isLed
+		? countInBars > 0 && lastsLikeCount(silentSeconds, song, { longestBars })
+		: !sounds("cue") && lastsLikeCount(silentSeconds, song, { shortestBars });
+	// A wrong bar misleads nobody where the set counts nothing.
+	const isCounted = countInBars > 0 || hasSectionCues || (clickOn && !hasClick);
+	return [
+		...(isFault ? [tell(isLed ? "counted_in_twice" : "not_counted_in", { song: title })] : []),
+		...(isGuess && isCounted ? [tell("first_bar_guessed", { song: title })] : []),
+	];
 }
 
 /** Playbacks for small shows have the click on one side and the music on the other. */
@@ -151,21 +137,24 @@ function findFaultsOfBeats(song: SongWithClick, { fileName: file, audioAnalysis 
 	const { missedBpm } = heardClick;
 	if (missedBpm) return [tell("bars_at_other_tempo", { song: title, bpm, heard: missedBpm })];
 	if (audioAnalysis?.clickLiesBeside) return [tell("own_click_beside_music", { song: title, file })];
-	const heard = findOtherFirstTempo(song, audioAnalysis?.clickBeats?.[0]);
+	const heard = findOtherFirstTempo(song, audioAnalysis);
 	return heard ? [tell("counted_in_at_other_tempo", { song: title, bpm, heard })] : [];
 }
 
 /** The tempo in which the band's click begins, where the set counts to it in another one; else null. */
-function findOtherFirstTempo(song: SongWithClick, firstBeats?: EvenRun): number | null {
+function findOtherFirstTempo(song: SongWithClick, click?: StemOfSong["audioAnalysis"]): number | null {
 	const { bpm, meter, clickOn, countInBars, heardClick } = song;
-	const [first, last, steps] = firstBeats ?? [0, 0, 0];
+	const [first, last, steps] = click?.clickBeats?.[0] ?? [0, 0, 0];
 	const isLedTo = countInBars > 0 || (clickOn && barsIn(heardClick.opening.clickSeconds, song) > 1);
 	if (!isLedTo || steps < LEAST_STEPS_OF_TEMPO) return null;
 	const { pulseBeats } = meterPulseGrid(meter, meterBeatsForSong(song));
-	const struckBpm = (pulseBeats * 60 * steps) / (last - first);
+	const struckBpm = (60 * steps) / (last - first);
+	// Some clicks strike eighths.
 	const heard =
-		(struckBpm / Math.max(1, Math.round(struckBpm / bpm))) * Math.max(1, Math.round(bpm / struckBpm));
-	return Math.abs(heard / bpm - 1) > SAME_TEMPO ? roundTo(1, heard) : null;
+		(pulseBeats * struckBpm) / Math.max(1, Math.round(struckBpm / (click?.tempoBpm ?? struckBpm)));
+	// The set may count every second beat, or their halves.
+	const times = Math.max(heard / bpm, bpm / heard);
+	return Math.abs(times / Math.round(times) - 1) > SAME_TEMPO ? roundTo(1, heard) : null;
 }
 
 function findFaultsOfMadeClick(song: SongWithClick, stems: readonly StemOfSong[]): Message[] {
@@ -197,12 +186,6 @@ function beginsBetweenBeats(song: SongWithClick, stems: readonly StemOfSong[]): 
 /** The band's click may count only every second beat. */
 function isOnBeats(offsetSeconds: number | null | undefined, { bpm }: SongInBars): boolean {
 	return isMultiple(offsetSeconds ?? 0, 60 / bpm);
-}
-
-/** As far as a band hears it. */
-export function isMultiple(seconds: number, unitSeconds: number): boolean {
-	const units = seconds / unitSeconds;
-	return Math.abs(units - Math.round(units)) * unitSeconds < AUDIBLE_OFFSET_SECONDS;
 }
 
 /** Without drums, a song is as long as its full mix, also if that is silent. */

@@ -102,7 +102,7 @@ export interface SongOpening {
 	clickSeconds: number;
 	/** The bar into which the song is counted. */
 	firstBarSeconds: number;
-	/** Whether that bar is only guessed, as the band's click accents none and the music begins elsewhere. */
+	/** Whether that bar is only guessed, as the music or the band's click begins elsewhere. */
 	isGuess: boolean;
 	/** From that bar on, where the files count in. Cues lead to the music behind it. */
 	countedBars: number;
@@ -197,7 +197,8 @@ export interface StemMeasurement {
 	clickBeats: EvenRun[] | null;
 	clickAccents: EvenRun[] | null;
 	clickFits: boolean | null;
-	clickLiesBeside: boolean | null;
+	/** Missing where an older version heard the stem. */
+	clickLiesBeside?: boolean | null;
 	percussiveRatio: number | null;
 }
 

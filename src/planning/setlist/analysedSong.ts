@@ -11,7 +11,7 @@ import { isReferenceRole } from "../../analysis/stems/stemTempoOrder.ts";
 import { createStemMeasurement, FALLBACK_BPM } from "../../core/project/songModel.ts";
 import { replaceSections, sectionsLosingOptions } from "../../core/sections/sectionedSong.ts";
 import { resolveSectionsAfterAnalysis } from "../../core/sections/sectionGuard.ts";
-import { lastsLikeCount } from "../clickFaults.ts";
+import { LONGEST_REST_BARS, lastsLikeCount, SHORTEST_COUNT_BARS } from "../countMeasures.ts";
 import { applyAutoMixToSongStems } from "./automaticMix.ts";
 import { tellsBeats } from "./changingClick.ts";
 import { type HeardTempo, heardTempoInShow, ODD_METERS } from "./heardTempo.ts";
@@ -180,7 +180,8 @@ function beginsWithCount(song: SetlistSong): boolean {
 	const beats = ((song.clickOffsetSeconds ?? 0) * bpm) / 60;
 	const isCounted = hasClick || Math.abs(beats - Math.round(beats)) < 0.25;
 	const grid = { bpm, meter: song.timeSignature };
-	return hasDrums && isCounted && lastsLikeCount(musicSeconds - firstBarSeconds, grid, { hasClick });
+	const shortestBars = hasClick ? LONGEST_REST_BARS : SHORTEST_COUNT_BARS;
+	return hasDrums && isCounted && lastsLikeCount(musicSeconds - firstBarSeconds, grid, { shortestBars });
 }
 
 function takeKey(song: SetlistSong, { key, keyMode, keyConfidence }: SongAnalysisVerdict): void {

@@ -1,8 +1,8 @@
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
-import { type EvenRun, FALLBACK_BPM } from "../../core/project/songModel.ts";
+import { type EvenRun, FALLBACK_BPM, type StemMeasurement } from "../../core/project/songModel.ts";
 import type { ChangingClick } from "../../core/sections/bandCount.ts";
 import { meterBeatsForSong } from "../../core/sections/sectionGrid.ts";
-import { isMultiple } from "../clickFaults.ts";
+import { isMultiple } from "../countMeasures.ts";
 import { meterPulseGrid } from "../pulseGrid.ts";
 import type { SetlistSong } from "./setlistSong.ts";
 
@@ -20,11 +20,17 @@ export function changingClickOf(song: SongWithClick): ChangingClick | null {
 	const { clickBeats, clickAccents } = click ?? {};
 	if (!click || !clickBeats || !tellsBeats(song, click)) return null;
 	const isEven = Math.max(clickBeats.length, clickAccents?.length ?? 0) < 2;
+	if (isEven && wasHeardByOlderVersion(click)) return null;
 	if (isEven && (beginsOn("bar", song, click) || (muted && !beginsOn("beat", song, click)))) return null;
 	const beats = clickBeats.flatMap(momentsOf);
 	const { pulsesPerBar } = meterPulseGrid(song.timeSignature, meterBeatsForSong(song));
 	const accents = clickAccents?.flatMap(momentsOf) ?? [];
 	return { beats, bars: accents.length > 1 ? accents : beats.filter((_, beat) => beat % pulsesPerBar === 0) };
+}
+
+/** Older versions began every bar with the files, and so was the show rehearsed. */
+export function wasHeardByOlderVersion({ clickLiesBeside }: StemMeasurement): boolean {
+	return clickLiesBeside === undefined;
 }
 
 /** Whether the first bar of the click begins on one of the set. Of beats that all sound alike, the first begins a bar. */

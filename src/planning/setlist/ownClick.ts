@@ -1,6 +1,6 @@
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import type { EvenRun } from "../../core/project/songModel.ts";
-import { isMultiple } from "../clickFaults.ts";
+import { isMultiple } from "../countMeasures.ts";
 import { meterPulseGrid, type PulseGrid } from "../pulseGrid.ts";
 import { beginsOn, lastsInSong, momentsOf, tellsBeats } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AudioEngineFileResult } from "../../analysis/engine/engineRecords.ts";
 import { createStemMeasurement, NO_HEARD_CLICK } from "../../core/project/songModel.ts";
+import { changingClickOf } from "./changingClick.ts";
 import { createSetlistSong } from "./setlistSong.ts";
 import { findOpening } from "./songOpening.ts";
 
@@ -49,6 +50,31 @@ test.each([
 	const click = { clickBeats: [[0, 60, 120] as const], clickAccents: [...clickAccents] };
 	expect(openingWith({ Click: click, Drums: { firstSoundSeconds: music } })).toMatchObject({ isGuess });
 });
+
+test.each([
+	["on the second beat", 0.51, true],
+	["softly", 0.7, false],
+	["with a pick-up", 1.5, false],
+	["with one after a count", 3, false],
+])("without a click, the first bar is a guess if the music begins %s: %s", (_, music, isGuess) => {
+	expect(openingWith({ Drums: { firstSoundSeconds: music } })).toMatchObject({ firstBarSeconds: 0, isGuess });
+});
+
+test.each([
+	["a little late", 0.09, true, true],
+	["with the second beat", 0.5, false, true],
+	["with the music", 0.01, false, false],
+])(
+	"until it is heard anew, an older show is counted into its files, also if the click begins %s",
+	(_, first, isGuess, isGuessInOlderShow) => {
+		const click = { clickBeats: [[first, 60, 119] as const], clickAccents: [[first, 58, 29] as const] };
+		const song = songWith({ Click: click, Drums: { firstSoundSeconds: 0 } });
+		expect(findOpening(song)).toMatchObject({ isGuess });
+		delete song.stems[0]?.audioAnalysis?.clickLiesBeside;
+		expect(findOpening(song)).toEqual({ ...NO_HEARD_CLICK.opening, isGuess: isGuessInOlderShow });
+		expect(changingClickOf(song)).toBeNull();
+	},
+);
 
 test("a click still tells where its count begins when the set's plays in its place", () => {
 	const click = { clickBeats: [[4, 60, 112] as const] };

@@ -1,6 +1,11 @@
 import { NO_HEARD_CLICK, type SongOpening } from "../../core/project/songModel.ts";
-import { AUDIBLE_OFFSET_SECONDS, isMultiple, LONGEST_COUNT_BARS, LONGEST_REST_BARS } from "../clickFaults.ts";
-import { beginsOn, momentsOf, tellsBeats } from "./changingClick.ts";
+import {
+	AUDIBLE_OFFSET_SECONDS,
+	isMultiple,
+	LONGEST_COUNT_BARS,
+	LONGEST_REST_BARS,
+} from "../countMeasures.ts";
+import { beginsOn, momentsOf, tellsBeats, wasHeardByOlderVersion } from "./changingClick.ts";
 import { sectionGrid } from "./sectionsInShow.ts";
 import { filesOfSong, type SetlistSong, type SetlistStem } from "./setlistSong.ts";
 import { mixesWithoutEnd } from "./songMix.ts";
@@ -15,6 +20,7 @@ const EARLY_OR_LATE_BARS = 0.1;
 export function findOpening(song: SetlistSong): SongOpening {
 	const { bpm, meterBeats } = sectionGrid(song);
 	const barSeconds = (meterBeats * 60) / bpm;
+	const beatSeconds = 60 / bpm;
 	const musicSeconds = startOfMusic(song);
 	const click = clickOfBand(song)?.audioAnalysis;
 	const beats = click?.clickBeats?.[0] ? momentsOf(click.clickBeats[0]) : [click?.firstSoundSeconds ?? 0];
@@ -30,15 +36,24 @@ export function findOpening(song: SetlistSong): SongOpening {
 		barLineAfter(clickSeconds, EARLY_OR_LATE_BARS),
 		barLineAfter(musicSeconds, LONGEST_REST_BARS),
 	);
-	const beatSeconds = 60 / bpm;
 	const nearestBeat = Math.round(firstBar / beatSeconds) * beatSeconds;
 	const firstBarSeconds = isMultiple(firstBar, beatSeconds) ? nearestBeat : firstBar;
 	const silentBars = (musicSeconds - firstBarSeconds) / barSeconds;
+	// Without a click, what is silent for longer is a count, and what begins between two beats may do so softly.
+	const isSilentForBeats = musicSeconds < barSeconds && isMultiple(musicSeconds, beatSeconds);
+	const tellsNoBar = click?.clickBeats ? accent === undefined : isSilentForBeats;
+	// Where the files begin with the music, a click that does so a moment later may be late.
+	const mayBeLate =
+		musicSeconds < AUDIBLE_OFFSET_SECONDS && firstBarSeconds > 0 && firstBarSeconds < beatSeconds / 2;
+	const isGuess = mayBeLate || (tellsNoBar && endsInBar((musicSeconds - barLine) / barSeconds));
+	if (click && wasHeardByOlderVersion(click)) {
+		const isElsewhere = !isMultiple(firstBarSeconds, barSeconds);
+		return { ...NO_HEARD_CLICK.opening, isGuess: isGuess || isElsewhere, musicSeconds };
+	}
 	return {
 		clickSeconds: barsWithoutClick > LONGEST_PICK_UP_BARS ? firstBarSeconds : clickSeconds,
 		firstBarSeconds,
-		isGuess:
-			Boolean(click?.clickBeats) && accent === undefined && endsInBar((musicSeconds - barLine) / barSeconds),
+		isGuess,
 		countedBars: song.filesCountIn ? Math.max(0, Math.ceil(silentBars - LONGEST_REST_BARS)) : 0,
 		musicSeconds,
 	};
