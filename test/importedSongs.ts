@@ -2,6 +2,7 @@ import type { HeaderMetadata } from "../src/import/fileRecords.ts";
 import { runImportPipeline } from "../src/import/importPipeline.ts";
 import { filePathsToImportEntries, mapPipelineSongs } from "../src/planning/setlist/importedSongs.ts";
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
+import { silentStems } from "../src/planning/setlist/songMix.ts";
 
 /** As the import reads it: the headers of compressed files tell no length, but those of one length are equally large. */
 function headerOf(path: string, seconds: number): HeaderMetadata {
@@ -33,4 +34,10 @@ export function importSongs(lengths: Record<string, number>): SetlistSong[] {
 		),
 		"Unknown Song",
 	);
+}
+
+/** The files that the audience hears. */
+export function heardFiles(song: SetlistSong): string[] {
+	const silent = silentStems(song);
+	return song.stems.flatMap((stem) => (silent.has(stem) || stem.role === "Guide Vocals" ? [] : stem.path));
 }

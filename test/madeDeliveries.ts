@@ -1,5 +1,5 @@
 import type { SetlistSong } from "../src/planning/setlist/setlistSong.ts";
-import { silentStems } from "../src/planning/setlist/songMix.ts";
+import { heardFiles } from "./importedSongs.ts";
 
 /** The files of some songs, as their band, studio or shop might call them. */
 export interface MadeDelivery {
@@ -104,6 +104,38 @@ const WAYS: Record<string, NameOfStem> = {
 	"T - S - DATE": (t, s) => `${t} - ${s} - 2027-01-02`,
 };
 
+/** What stands before, between and behind title and stem, in the folder, the file or both, as nobody has planned it. */
+function composeWay(random: Pick<ReturnType<typeof seeded>, "next" | "pick">): NameOfStem {
+	const { next, pick } = random;
+	const maybe = (share: number, part: NameOfStem) => (next() < share ? [part] : []);
+	const isInFolder = next() < 0.6;
+	const compose = (hasTitle: boolean, hasStem: boolean): NameOfStem => {
+		const gap = pick([" - ", "_", " ", "-"]);
+		const mark = pick(["mix", "v3", "FINAL", "master", "print", "24bit"]);
+		const title = [
+			...maybe(0.4, (_, __, ___, song) => two(song)),
+			...maybe(hasStem ? 0.4 : 0, (_, __, band) => band),
+			...[(t: string) => t, ...maybe(0.2, (_, __, ___, song) => `${bpm(song)}bpm`)],
+		];
+		const stem = [
+			...maybe(0.2, (_, __, ___, ____, at) => two(at)),
+			...maybe(hasTitle ? 0 : 0.4, (_, __, band) => band),
+			...[(_: string, s: string) => s, ...maybe(0.2, () => mark), ...maybe(0.1, () => "2027-01-02")],
+		];
+		const parts = [...(hasTitle ? title : []), ...(hasStem ? stem : [])];
+		return (...about) => {
+			const name = parts.map((part) => part(...about)).join(gap);
+			return gap === "_" ? joined(name) : name;
+		};
+	};
+	if (!isInFolder) return compose(true, true);
+	// Each song may come from somebody else.
+	const folder = compose(true, false);
+	const files = Array.from({ length: next() < 0.5 ? 1 : 9 }, () => compose(next() < 0.5, true));
+	return (t, s, band, song, at) =>
+		`${folder(t, s, band, song, at)}/${files[song % files.length]?.(t, s, band, song, at)}`;
+}
+
 /** How a file may be called that somebody sends later. */
 const LATE = ["T S", "T - S", "S T", "s_t"].map(
 	(way) => WAYS[way] ?? ((t: string, s: string) => `${s} ${t}`.toLowerCase()),
@@ -129,9 +161,12 @@ export function makeDelivery(number: number): MadeDelivery {
 	const { next, pick, some } = seeded(number);
 	const titles = some(pick(SETLISTS), pick([1, 2, 3, 5, 7]));
 	const root = `/Deliveries/${pick(FOLDERS)}`;
-	const isFinished = next() < 0.2;
-	const way = pick(Object.keys(isFinished ? FINISHED : WAYS));
-	const nameOf = (isFinished ? FINISHED : WAYS)[way] ?? (() => "");
+	const isComposed = number % 2 === 1;
+	const isFinished = !isComposed && next() < 0.2;
+	const way = isComposed ? "put together" : pick(Object.keys(isFinished ? FINISHED : WAYS));
+	const nameOf = isComposed
+		? composeWay({ next, pick })
+		: ((isFinished ? FINISHED : WAYS)[way] ?? (() => ""));
 	const [band, bands] = [pick(BANDS), next() < 0.5 ? BANDS : []];
 	// The headers of compressed files tell no length.
 	const format = next() < 0.3 ? "mp3" : "wav";
@@ -194,10 +229,7 @@ export function makeDelivery(number: number): MadeDelivery {
 
 /** What somebody who knows the songs would complain about. */
 export function findFaults({ songs }: MadeDelivery, imported: readonly SetlistSong[]): string[] {
-	const heard = imported.map((song) => {
-		const silent = silentStems(song);
-		return { name: song.name, paths: song.stems.filter((stem) => !silent.has(stem)).map(({ path }) => path) };
-	});
+	const heard = imported.map((song) => ({ name: song.name, paths: heardFiles(song) }));
 	const titleOf = new Map(songs.flatMap(({ title, music }) => music.map((path) => [path, title])));
 	const mixed = heard.flatMap(({ name, paths }) => {
 		const titles = new Set(paths.flatMap((path) => titleOf.get(path) ?? []));

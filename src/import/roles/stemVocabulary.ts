@@ -14,12 +14,12 @@ export interface Alias {
 /** What leads the band instead of playing. Here and below, the first line that fits a name decides. */
 export const TECHNICAL_ROLE_ALIASES: readonly Alias[] = [
 	alias("Click", "click", "click")`taktgeber, claqueta, claquetas, metrónomo, clic, clics, klik, clique,
-		metronoom, klopfgeist`,
+		metronoom, klopfgeist, klikki, клик`,
 	alias("LTC", null, "ltc")`ltc, smpte, mtc`,
 	alias("LTC", "ltc", "timecode")`tc, 30 fps, 25 fps, 24 fps`,
 	alias("Guide Vocals", null, "loop_guide")`loop guide`,
 	alias("Guide Vocals", null, "guide")`guide, guides, pilotspur, pilotgesang, pilotstimme, guía, guías,
-		guida`,
+		guida, gde, voix témoin`,
 	alias("Guide Vocals", "cue", "cue")`talk back, annonce, annonces, regieansagen, sprachansagen, inräkning,
 		nedräkning, indtælling, nedtelling, aftel, md, count, counts, count ins, counting, einzählen,
 		einzählung, vorzählen, anzähler, announcer, announcement, announcements, voicetext, texttospeech,
@@ -31,6 +31,7 @@ export const TECHNICAL_ROLE_ALIASES: readonly Alias[] = [
 /** Music, from the words that leave no doubt to those that mean something only alone: a "Lead Synth" is a synth. */
 export const ROLE_ALIASES: readonly Alias[] = [
 	alias("Guide Vocals")`führungsstimme`,
+	alias("Master")`voice memo, sprachmemo`,
 	alias("Keys")`upright piano`,
 	alias("Drums", "drums")`drum set, hand claps, trommel, perkussion, becken, standtom, hängetom, pauke,
 		pauken, timpani, tamburin, schellenkranz, rassel, triangle, triangel, chimes, gong, cabasa, maracas,
@@ -63,7 +64,7 @@ export const ROLE_ALIASES: readonly Alias[] = [
 	alias("Drums")`beat, bd, sd, sn, hh, oh, ohl, ohr`,
 	alias("Backing Track")`backing track, backing, playback, playbacks, halbplayback, hpb, zuspieler,
 		zuspielung, zuspiel, einspieler, pb, tv track, tv mix, band mix, minus one, karaoke, secuencia,
-		secuencias, pista, pistas, backtrack, bakgrund, pbo, bt, bande son, instru`,
+		secuencias, pista, pistas, backtrack, bakgrund, pbo, bt, bande son, instru, podkład`,
 	alias("MidHighs", "instrumental")`syn, synthesizer, moog, juno, prophet, sequencer, seq, mids, mid highs,
 		music, musik, musique, bläser, holz, blech, trompete, trompeten, posaune, posaunen, saxophon, saxofon,
 		celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte,
@@ -72,7 +73,7 @@ export const ROLE_ALIASES: readonly Alias[] = [
 		vientos, violons, tuben, flügelhorn`,
 	// An "Alto Sax" is none.
 	alias("Backing Vocals")`sopran, soprane, soprano, alto, tenor, tenöre`,
-	alias("Master")`main mix`,
+	alias("Master")`main mix, all parts`,
 	alias("Main Vocals")`lead, main, spoken, solist, solistin, solisten, solistinnen, soloist, soliste,
 		solista, solisti, sprecher, sprecherin, erzähler, erzählerin, narrator, narrateur, narrador,
 		narratore`,
@@ -81,6 +82,7 @@ export const ROLE_ALIASES: readonly Alias[] = [
 	// What stem splitters leave of a mix
 	alias("Misc")`master other, mix other, mixdown other`,
 	alias("Master", "master")`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, pre master, stereo out,
+		gesamtaufnahme, mstr,
 		summe, original, reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback,
 		2 track, two track, 2 tr`,
 	alias("Video")`video`,
@@ -94,7 +96,7 @@ export const WITH_WORDS = wordList(
 	"mit, with, w, inkl, incl, inklusive, including, con, com, met, avec, med",
 );
 export const WITHOUT_WORDS = wordList(
-	"ohne, without, no, minus, sem, sin, senza, zonder, sans, utan, uden, uten",
+	"ohne, without, wo, no, minus, sem, sin, senza, zonder, sans, utan, uden, uten",
 );
 
 /** Whether a word belongs to the one behind it: "mit Gesang", "sans voix". */
@@ -127,9 +129,9 @@ const DETAILS = wordList(
 	electrico, acoustique, electrique, akoestisch, akoestische, elektrisch, elektrische, ac, el, solo,
 	section, rhythm, rhythmus, rhy, lick, riff, line, stack, all, alle, male, female, take, tk, version, ver,
 	alt, new, neu, edit, bus, bss, grp, sum, bip, cm, dup, soft, hard, big, dark, warm, dirty, wide, region,
-	insert, og, ogs, th, nd, rd, tel, tuned, part, custom, mastered, remastered, unmastered, drummer,
-	schlagzeuger, trommler, batteur, batterista, baterista, gitarrist, bassist, keyboarder, iem, ear, ears,
-	monitor`,
+	insert, og, ogs, th, nd, rd, tel, tuned, part, only, nur, just, custom, mastered, remastered, unmastered,
+	drummer, schlagzeuger, trommler, batteur, batterista, baterista, gitarrist, bassist, keyboarder, iem, ear,
+	ears, monitor, old`,
 );
 
 /** What the file of a finished song is called besides its title. */
@@ -161,8 +163,9 @@ export const FOLDER_ROLE_WORDS = wordSet(
 	`click, clicks, clk, klick, klicks, metronom, metronome, cue, cues, guide, guides, ansagen, ltc, timecode,
 	smpte, tech, technik, drums, drum, schlagzeug, schlagwerk, percussion, perc, bass, bgv, bgvs, bv, bvs,
 	backing, background, backings, vocal, vocals, vox, voc, lead, main, gesang, chor, choir, instrumental,
-	instrumentals, instruments, instrumente, synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git,
-	gitarren, strings, streicher, brass, horns, bläser, fx, sfx, playback, band, orchester, orchestra`,
+	instrumentals, instruments, instrumente, inst, music, musik, rhythm, loops, other, others, extras, misc,
+	synth, synths, keys, keyboards, guitar, guitars, gtr, gtrs, git, gitarren, strings, streicher, brass, horns,
+	bläser, fx, sfx, playback, band, orchester, orchestra, old, unused, donotuse`,
 );
 
 const ROLE_NAMES = new Set([

@@ -5,11 +5,14 @@ import { namesInstrument } from "./stemLabels.ts";
 
 /** What the names of an import tell together. */
 export interface ImportNames {
-	/** The band, the studio, "mastered": what nearly all of them say tells neither songs nor stems apart. */
+	/** The band, the tour, the studio: what nearly all of them say is the title of no song. */
+	bands: ReadonlySet<string>;
+	/** The same and "mastered", "Ann Ode" or "v3", where only the files of one folder say so. It tells no stems apart. */
 	common: ReadonlySet<string>;
 	/** In how many songs names begin or end with the same words. */
 	uses: ReadonlyMap<string, number>;
-	hasFolders: boolean;
+	/** Whether folders may tell songs apart: there are several, or a file says the title of its folder, too. */
+	trustsFolders: boolean;
 	/** Whether most folders hold instruments. */
 	isAmongStems: boolean;
 }
@@ -18,24 +21,39 @@ const NEARLY_ALL = 0.8;
 
 export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): ImportNames {
 	const stems = [...folders.values()].flat();
-	// What follows "Timecode" is no word. Beside the only playback, its click shows what both say.
-	const music = stems.filter((stem) => !isTechnical(stem));
-	const named = music.length > 1 ? music : stems;
-	const files = countOwners(named, (stem) => [stem, stem.name.words.map((word) => [word])]);
-	const isCommon = (word: string) => (files.get(word) ?? 0) > Math.max(1, NEARLY_ALL * named.length);
+	// "Tuba/Home" and "Drums/Home" are one song, which has one length.
+	const songOf = (stem: Stem) => Math.round(lengthOf(stem)) || stem.folder.path;
+	const songs = countOwners(stems, (stem) => [songOf(stem), wordsOf(stem)]);
+	// "Stems/Home - Drums" and "Mixes/Home" share a title, not a band.
+	const isCommon = (word: string) => folders.size === 1 || (songs.get(word) ?? 0) > 1;
+	const common = new Set([...findCommonWords(stems)].filter(isCommon));
 	return {
-		// Short numbers count songs and stems.
-		common: new Set([...files.keys()].filter((word) => isCommon(word) && /\D|\d{4}/.test(word))),
+		bands: common,
+		common,
 		uses: countOwners(stems, (stem) => {
 			const words = stem.name.words.slice(stem.start);
 			const parts = [...words.keys()].flatMap((at) => [words.slice(0, at), words.slice(at)]);
-			// "Tuba/Home" and "Drums/Home" are one song, which has one length.
-			return [Math.round(lengthOf(stem)) || stem.folder.path, parts];
+			return [songOf(stem), parts];
 		}),
-		hasFolders: folders.size > 1,
+		trustsFolders: folders.size > 1,
 		isAmongStems: stems.filter(namesInstrument).length * 2 > stems.length,
 	};
 }
+
+/** What nearly all names say. */
+export function findCommonWords(stems: readonly Stem[]): Set<string> {
+	// What follows "Timecode" is no word. Beside the only playback, its click shows what both say.
+	const music = stems.filter((stem) => !isTechnical(stem));
+	const named = music.length > 1 ? music : stems;
+	const files = countOwners(named, (stem) => [stem, wordsOf(stem)]);
+	const isCommon = (count: number) => count > Math.max(1, NEARLY_ALL * named.length);
+	// Short numbers count songs and stems.
+	return new Set(
+		[...files].flatMap(([word, count]) => (isCommon(count) && /\D|\d{4}/.test(word) ? word : [])),
+	);
+}
+
+const wordsOf = ({ name }: Stem) => name.words.map((word) => [word]);
 
 /** How many files or songs have the same words. */
 function countOwners(

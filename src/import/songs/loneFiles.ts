@@ -37,14 +37,11 @@ function compareLeads(stems: readonly Stem[]): (place: Place) => boolean {
 	const equallyLong = groupByLength(stems).flatMap((group) => (group.length > 1 ? group : []));
 	const holdsClicks = equallyLong.some(isTechnical) || stems.every(isTechnical);
 	const numbers = groupBy(stems, numberOf);
-	const titles = groupBy(stems.flatMap(findPlaces), (place) => keyOf(titleOf(place)));
-	return (lead) => {
-		const { stem, from, to, rest } = lead;
+	return ({ stem, from, to, rest }) => {
 		const { isTechnical: isLead, kind } = labelOfWords(rest);
 		if (!isLead || kind === "LTC") return isLead;
 		// "Es macht Klick" is a song where nothing else clicks, but "Home Click" leads "Home Track".
-		const sharing = titles.get(keyOf(titleOf(lead))) ?? [];
-		if (from < to) return kind === "Click" && (holdsClicks || sharing.some((other) => other.stem !== stem));
+		if (from < to) return kind === "Click" && holdsClicks;
 		// "02 Metronome" is a song like "01 Home", but "01 Guide" leads it.
 		const hasOwnNumber = stem.start === 1 && numbers.get(numberOf(stem))?.length === 1;
 		return !hasOwnNumber || equallyLong.includes(stem);
@@ -89,13 +86,19 @@ function findPlaces(stem: Stem): Place[] {
 	return [placeTitle(stem, start, start), ...titles].filter(namesStem);
 }
 
-function standsApart({ stem, from, to, rest, isParted }: Place, { uses, hasFolders }: ImportNames): boolean {
-	if (from > stem.start || from === to) return false;
-	const { kind } = labelOfWords(rest);
+function standsApart(place: Place, { bands, common, uses, trustsFolders }: ImportNames): boolean {
+	const { stem, from, rest, isParted } = place;
+	const isCommon = ({ key }: NameWord) => common.has(key);
+	const title = titleOf(place);
 	// "Party Mix" is a title.
-	const isPlayback = kind === "whole" && textOf(rest) !== "mix";
+	const isPlayback = labelOfWords(rest).kind === "whole" && textOf(rest) !== "mix";
+	if (title.length === 0) return false;
+	// "Playback Home" and "Playback Sky", but "Playback 1" and "Playback 2"
+	if (from > stem.start) return isPlayback && rest.every(isCommon) && /\p{L}/u.test(keyOf(title));
+	// "The Lanterns - Strings" is no song called "The Lanterns".
+	if (!isPlayback && title.every(({ key }) => bands.has(key))) return false;
 	const isOfSection = SECTION_WORDS.has(rest[0]?.key ?? "");
 	// "Tom/Home Drums" and "Tom/Sky Drums"
-	const isUsual = (uses.get(keyOf(rest)) ?? 0) > (hasFolders ? 1 : 2);
+	const isUsual = (uses.get(keyOf(rest)) ?? 0) > (trustsFolders ? 1 : 2);
 	return isParted || isPlayback || isOfSection || isUsual;
 }

@@ -3,6 +3,7 @@ import { remembered } from "../remembered.ts";
 import {
 	type Alias,
 	CHANNEL_SIDES,
+	CONTAINER_WORDS,
 	isRoleName,
 	TECHNICAL_ROLE_ALIASES,
 	WITH_WORDS,
@@ -46,6 +47,8 @@ const GAPS = raw`[\s_:=-]*`;
 const TEMPO = raw`\d{2,3}(?:[.,]\d+)?`;
 /** What a number without "BPM" must be to count as a tempo. */
 const BARE_TEMPO = raw`(?:[6-9]\d|1\d\d)`;
+/** "Home 120 C" and "Home - 120 - C", but not "Summer of 69 - C" */
+const OWN_TEMPO = raw`(?:(?<!\p{L}\s)${BARE_TEMPO}|${BARE_TEMPO}(?!\s-))`;
 const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
 const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
 const LONE_KEY = apart(raw`[B-G](?!-\p{L})|A(?=\s*$)|[A-G][b♭]|${CAMELOT}`);
@@ -89,7 +92,6 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	// "2024-03-05", "240305_1830", "5.3.24"
 	fact("recording", raw`(?:(?:19|20)\d\d|2\d)([-.\s]?)[01]\d\1[0-3]\d(?:[-_\s]\d{4,6})?|\d{6}[-_\s]\d{4,6}`),
 	fact("recording", raw`[0-3]?\d\.[01]?\d\.(?:20)?\d\d`),
-	fact("recording", raw`(?<=(?:ltc|smpte|timecode)${GAPS})[\d-]{4,}`),
 	fact(
 		"recording",
 		raw`(?:(?:(?:16|24|32)(?:b|[\s-]?bit)|[489]\d(?:[.,]\d)?[\s-]?k(?:hz)?|4\d\d[\s-]?hz)${GAPS})+`,
@@ -100,13 +102,13 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	fact("key", raw`(?:key|tonart)[\s:=]*(?:of\s)?[A-H][#♯b♭]?m?`),
 	fact("key", `(?<=.)(?:original|high(?:er)?|medium|low(?:er)?|male|female)${GAPS}key`),
 	// "Here I Am" is English.
-	fact("key", raw`(?<=.)(?<!\bI\s)(?:in\s)?${KEY}`, "gu"),
+	fact("key", raw`(?<=.)(?<!(?:^|[\s_])I[\s_])(?:in\s)?${KEY}`, "gu"),
 	// A single letter in a part of its own
 	fact("key", raw`(?<=.(?:[-–][\s_]|[([]))[A-H](?=[)\]]|${GAPS}\n|[\s_][-–][\s_])`, "gu"),
 	// Any other, a Camelot code or a bare number is a key or a tempo only beside the other.
 	fact(
 		"tempo",
-		raw`${BARE_TEMPO}(?=${GAPS}(?:\n|${LONE_KEY}))|(?<=(?<!\p{N})${CAMELOT}${GAPS})${BARE_TEMPO}`,
+		raw`${OWN_TEMPO}(?=${GAPS}(?:\n|${LONE_KEY}))|(?<=(?<!\p{N})${CAMELOT}${GAPS})${BARE_TEMPO}`,
 		"gu",
 	),
 	fact("key", raw`(?<=\n${GAPS})${LONE_KEY}|${CAMELOT}(?=${GAPS}\n)`, "gu"),
@@ -119,8 +121,8 @@ function fact(kind: Fact["kind"], pattern: string, flags = "giu") {
 /** "Playback + Chor" is the playback with its choir, while "Playback - Chor" is the choir. */
 const ADDED = /(?<=(?:playback|karaoke|instrumental)[\s_]*)[+&](?=[\s_]*(\p{L}+))/giu;
 
-/** "Home-C-Drums" is "Home (C) Drums", but "Home 02-E-Bass" has an electric bass. */
-const HYPHENED_KEY = /(?<=[^\s\d-]-)[A-H](?=-\S)/g;
+/** "Home-C-Drums" is "Home (C) Drums", but "Home-E-Bass" has an electric bass. */
+const HYPHENED_KEY = /(?<=[^\s\d-]-)[A-H](?<!E(?=-(?:Bass|Dr|G[iu]?t|Piano|Perc)))(?=-\S)/g;
 
 /** As in "NightDrive", "LVDry" and "Gtr2" */
 const BETWEEN_WORDS =
@@ -174,6 +176,22 @@ export const readWords = remembered((name: string): NameWords => {
 
 export function holdsClick({ facts }: NameWords): boolean {
 	return facts.some(({ kind }) => kind === "click");
+}
+
+/** Whether the letters at the ends of names are keys: beside "Sky F#m", or as "C", "D", "G". "A", "B" and "C" count. */
+export function lettersAreKeys(names: readonly { name: NameWords; words: readonly NameWord[] }[]): boolean {
+	const others = names.filter(({ words }) => !lastLetterOf(words));
+	const letters = new Set(names.map(({ words }) => lastLetterOf(words)?.key));
+	const count = "abcdefgh".slice(0, letters.size).split("");
+	return others.length > 0
+		? others.every(({ name }) => name.facts.some(({ kind }) => kind === "key"))
+		: letters.size > 2 && count.some((letter) => !letters.has(letter));
+}
+
+/** The "D" of "Home Drums D master" */
+export function lastLetterOf(words: readonly NameWord[]): NameWord | undefined {
+	const last = words.findLast(({ key }) => !CONTAINER_WORDS.has(key));
+	return words[0] !== last && /^[a-h]$/.test(last?.key ?? "") ? last : undefined;
 }
 
 /** Null for what nobody would count. */

@@ -1,7 +1,7 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { createStemModel, type StemModel } from "../../core/project/stemModel.ts";
 import { AUDIO_FILE_EXTENSIONS, extOf, isPlayable, normalizeText } from "../../core/text.ts";
-import { labelOf, readStemName, readStemOfSong, roleOfStem } from "../roles/stemNames.ts";
+import { hasTitle, labelOf, readStemName, readStemOfSong, roleOfStem } from "../roles/stemNames.ts";
 import {
 	classifyStemRole,
 	isGuessed,
@@ -96,11 +96,12 @@ function ignoreCopies(stems: readonly NamedStem[]): void {
 	}
 }
 
-/** Live calls a song's whole mix "Main". Without a lead vocal beside it, it may be one. */
+/** Live calls a song's whole mix "Main". Without a band or a lead vocal, or beside its choir, it may be that voice. */
 function nameMainMix(stems: readonly StemModel[]): void {
 	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
 	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
-	if (mains.length === voices.length) return;
+	const roles = new Set(stems.map((stem) => stem.detectedRole));
+	if (mains.length === voices.length && (!isBand(roles) || roles.has("Backing Vocals"))) return;
 	for (const stem of mains) setRole(stem, "Master");
 }
 
@@ -118,13 +119,17 @@ function nameAltos(stems: readonly StemModel[], title: string): void {
 function nameWholeSong(stems: readonly StemModel[], title: string): void {
 	const known = stems.filter(({ confidence }) => confidence === "high");
 	const roles = new Set(known.map((stem) => stem.detectedRole));
-	const hasPlayback =
-		roles.has("Backing Track") ||
-		known.some(({ originalFileName }) => /instrumental/i.test(originalFileName));
+	const hasPlayback = known.some((stem) => isPlayback(stem.detectedRole, stem.originalFileName));
 	if (!hasPlayback && !isBand(roles)) return;
 	const isSong = ({ confidenceReason, songName }: StemModel) =>
 		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
-	for (const stem of stems.filter(isSong)) {
+	const titled = stems.filter(({ originalFileName }) => hasTitle(readStemOfSong(originalFileName, title)));
+	// "Ann Ode - Home.mp3" beside "Drums.wav" and "Bass.wav", but not "Home Zither.wav"
+	const endsWithTitle = ({ originalFileName }: StemModel) =>
+		normalizeText(withoutExtension(originalFileName)).endsWith(normalizeText(title));
+	const isRecord = (stem: StemModel) =>
+		titled.length === 1 && titled.includes(stem) && isGuessed(stem) && endsWithTitle(stem);
+	for (const stem of stems.filter((each) => isSong(each) || isRecord(each))) {
 		// In the song "Piano" it is the piano.
 		const isStem = namesInstrument(readStemName(stem.originalFileName));
 		setRole(stem, isStem ? classifyStemRole(stem.originalFileName).role : "Master");
@@ -137,4 +142,9 @@ function setRole(stem: StemModel, role: string): void {
 
 export function isBand(roles: ReadonlySet<string>): boolean {
 	return roles.has("Drums") && roles.has("Bass") && roles.size > 2;
+}
+
+/** "Home Instrumental" is the whole band in one file, whatever else counts as instrument. */
+export function isPlayback(role: string, fileName: string): boolean {
+	return role === "Backing Track" || (role === "MidHighs" && /instrumental/i.test(fileName));
 }

@@ -2,8 +2,8 @@ import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { hasTitle, readStemName, roleOfStem, textOf, titleKey } from "../roles/stemNames.ts";
 import { classifyStemRoleWithContext, type StemRoleClassification } from "../roles/stemRoleClassifier.ts";
-import { SECTION_WORDS } from "../roles/stemVocabulary.ts";
-import { holdsClick, isBareTempo, readWords } from "./nameWords.ts";
+import { CHANNEL_SIDES, SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { holdsClick, isBareTempo, type NameWords, readWords } from "./nameWords.ts";
 import { fileNameOf, findSongFolders, type ImportedArchive } from "./songFolders.ts";
 import { findSongs } from "./songsOfFolder.ts";
 import { type WrittenTitle, writeTitles } from "./songTitles.ts";
@@ -90,7 +90,9 @@ export function detectSongs(
 function titleByFacts(stems: readonly Stem[]): void {
 	for (const inFolder of groupBy(stems, ({ folder }) => folder.path).values()) {
 		if (inFolder.length === 1 || areEquallyLong(inFolder)) continue;
-		for (const stem of inFolder.filter(({ name }) => name.words.length === 0 && !holdsClick(name))) {
+		// A desk calls its recordings "R_20261103-193045".
+		const saysNothing = ({ words }: NameWords) => words.every(({ key }) => CHANNEL_SIDES.includes(key));
+		for (const stem of inFolder.filter(({ name }) => saysNothing(name) && !holdsClick(name))) {
 			const text = stem.name.facts.map((fact) => fact.text).join(" ");
 			const word = { key: normalizeText(text), start: 0, end: text.length, opensPart: false };
 			stem.name = { ...stem.name, text, words: text ? [word] : [] };

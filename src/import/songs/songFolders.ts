@@ -161,8 +161,10 @@ function withoutContainerWords(name: NameWords): NameWord[] {
 		word !== undefined &&
 		CONTAINER_WORDS.has(word.key) &&
 		(word.key !== "v" || isNumber(words[words.indexOf(word) + 1]));
+	// "New Stems" may be those of "Home", but "Neu" is a title.
+	const isNew = ({ key }: NameWord) => words.length > 1 && /^(?:new|neu)$/.test(key);
 	const sortsFiles = (word: NameWord) =>
-		isContainer(word) || FOLDER_ROLE_WORDS.has(word.key) || isNumber(word);
+		isContainer(word) || FOLDER_ROLE_WORDS.has(word.key) || isNumber(word) || isNew(word);
 	if (FOLDER_ROLE_WORDS.has(keyOf(words)) || (words.every(sortsFiles) && !words.every(isNumber))) return [];
 
 	const title = [...words];

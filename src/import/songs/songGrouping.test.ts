@@ -80,6 +80,4 @@ test("what rests on lengths is marked for the user", () => {
 		confidence: "yellow",
 		hints: [{ code: "length_outlier", stems: ["home LV.wav"] }],
 	});
-	for (const [index, stem] of home.stems.entries()) stem.durationSeconds = 180 - index;
-	expect(stage0MergeGroups([home])).toMatchObject([{ confidence: "green", hints: [] }]);
 });

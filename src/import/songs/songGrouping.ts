@@ -181,13 +181,12 @@ function differenceMs(stem: GroupedStem, seconds: number): number {
 	return Math.abs(stem.durationSeconds - seconds) * 1000;
 }
 
-/** The stems whose length stands out from the song's. It has none where each file ends with its last sound. */
+/** The stems whose length stands out from the song's. */
 function lengthOutliers<Stem extends GroupedStem>(stems: readonly Stem[]): Stem[] {
 	const measured = stems.filter((stem) => stem.durationSeconds > 0);
 	const lengths = measured.map((stem) => stem.durationSeconds).sort((a, b) => a - b);
 	const dominant = lengths[Math.floor(lengths.length / 2)] ?? 0;
-	const outliers = measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
-	return outliers.length > measured.length / 2 ? [] : outliers;
+	return measured.filter((stem) => differenceMs(stem, dominant) > DURATION_CONFIRM_TOLERANCE_MS);
 }
 
 /** What tells one song's name from another's. Role words stay: "Drum Song" is not "Bass Song". */

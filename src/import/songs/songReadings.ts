@@ -1,12 +1,12 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { numberOf } from "../roles/stemNames.ts";
-import { CONTAINER_WORDS, isArticle, SECTION_WORDS } from "../roles/stemVocabulary.ts";
+import { CONTAINER_WORDS, isArticle, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
 import type { Stem } from "./stem.ts";
 import { isPlaybackWord, labelOfWords, namesRole } from "./stemLabels.ts";
 import { type SongNames, weighStems } from "./stemsOfSong.ts";
-import { type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
+import { isNamedAfterFolder, type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
 export type Song = readonly Place[];
 
@@ -32,8 +32,12 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	const readPart = (part: readonly Stem[], sharesNumber: boolean): Reading => {
 		const isAmongStems = names.isAmongStems && !sharesNumber;
 		const folder = { ...names, isAmongStems, sharesNumber, isSongFolder: false };
-		const front = readNames(part, { ...folder, couldBeSong: !holdsSongFolders, isBehind: false });
-		return leastOf(front, readNames(part, { ...folder, couldBeSong: false, isBehind: true }));
+		const inFront = { ...folder, couldBeSong: !holdsSongFolders, isBehind: false };
+		const behind = { ...folder, couldBeSong: false, isBehind: true };
+		const [front, back] = [readNames(part, inFront), readNames(part, behind)];
+		return back.cost < front.cost
+			? readOthers(back, { ...inFront, couldBeSong: false })
+			: readOthers(front, behind);
 	};
 	const whole = readPart(stems, false);
 	const numbers = groupBy(stems, numberOf);
@@ -43,6 +47,17 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	if (!areCounted || numbers.size < 2) return whole.songs;
 	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
 	return (parts.cost <= whole.cost + 2 ? parts : whole).songs;
+}
+
+/** Among songs called "Home - Drums", another may come as "Drums - Sky", "Bass - Sky" and "Keys - Sky". */
+function readOthers(found: Reading, folder: FolderNames): Reading {
+	const songs = found.songs.filter((song) => song.length > 1);
+	const stems = found.songs.flatMap((song) => (song.length > 1 ? [] : song.map(({ stem }) => stem)));
+	if (songs.length === 0) return found;
+	const others = readNames(stems, folder);
+	const saved = readAlone(stems).cost - others.cost;
+	// Two late stems of a song that was found are none.
+	return saved > 1 ? { songs: [...songs, ...others.songs], cost: found.cost - saved } : found;
 }
 
 /** The files of a folder may be the stems of the song that it is called after, or bring titles of their own. */
@@ -68,10 +83,25 @@ function read(stems: readonly Stem[], sharedWords: number, folder: FolderNames):
 		return placeTitle(stem, from, from + sharedWords);
 	});
 	const [title = []] = places.map(titleOf);
-	// "The" is none, nor is what ends "Home (Karaoke)" and "Click Track".
-	const endsStem = isPlaybackWord(title.at(-1)) || title.every(({ key }) => CONTAINER_WORDS.has(key));
-	const isTitle = !title.every(isArticle) && !(folder.isBehind && endsStem);
+	// "The" is none, nor is the band that all folders name, nor what ends "Home (Karaoke)", "Click Track" and "Drums v3".
+	const isBand =
+		folder.trustsFolders &&
+		title.every(({ key }) => folder.bands.has(key)) &&
+		!places.every(isNamedAfterFolder);
+	const endsStem =
+		isPlaybackWord(title.at(-1)) || title.every(({ key }) => CONTAINER_WORDS.has(key) || /^\d$/.test(key));
+	const isEnd = folder.isBehind && (endsStem || places.some(goesOnInTitle));
+	const isTitle = !title.every(isArticle) && !isBand && !isEnd;
 	return groups.length > 1 && isTitle ? leastOf(songs, readAsSong(places, groups, folder)) : songs;
+}
+
+/** "Take on Me" and "Count on Me" are no stems of a song called "on Me", but "Vocals only - Home" is one of "Home". */
+function goesOnInTitle(place: Place): boolean {
+	const { text } = place.stem.name;
+	const title = titleOf(place);
+	const [first, ...others] = title.map(({ start }) => text.charAt(start));
+	const isKnown = wordKind(title[0]?.key ?? "") !== "title";
+	return !place.isParted && !isKnown && /\p{Ll}/u.test(first ?? "") && /\p{Lu}/u.test(others.join(""));
 }
 
 interface Group extends Reading {
@@ -88,7 +118,7 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 	}));
 }
 
-/** Every file is a song, but "Drums/Home" and "Bass/Home" are one. */
+/** Every file is a song. */
 function readAlone(stems: readonly Stem[]): Reading {
 	const songs = stems.map((stem) => [placeTitle(stem, stem.start, stem.name.words.length)]);
 	// "Full Mix" and "Home Click" are hardly called like their songs, but "Intro Playback" and "22 Karaoke" may be.
@@ -100,8 +130,7 @@ function readAlone(stems: readonly Stem[]): Reading {
 		);
 	};
 	const areClicks = songs.flat().some((place) => saysNoTitle(titleOf(place)));
-	const folders = new Set(stems.map(({ folder }) => folder.sortedBy));
-	return { songs, cost: ((areClicks ? 1.3 : 1) * stems.length) / folders.size };
+	return { songs, cost: (areClicks ? 1.3 : 1) * stems.length };
 }
 
 /** A song of all groups that are better read as its stems than as songs of their own. */

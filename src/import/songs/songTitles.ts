@@ -2,7 +2,15 @@ import { groupBy } from "../../core/groupBy.ts";
 import { normalizeText } from "../../core/text.ts";
 import { keyOf } from "../roles/stemNames.ts";
 import { isArticle, isRoleName, wordKind } from "../roles/stemVocabulary.ts";
-import { isBareTempo, type NameWord, type NameWords, tempoIn, writeTitle } from "./nameWords.ts";
+import {
+	isBareTempo,
+	lastLetterOf,
+	lettersAreKeys,
+	type NameWord,
+	type NameWords,
+	tempoIn,
+	writeTitle,
+} from "./nameWords.ts";
 
 /** Up to here titles may share their first words by chance: "Night Drive", "Night Fever". */
 const FEW_SONGS = 3;
@@ -37,6 +45,7 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 	const isCommon = (count: number) => count > 1 && count * 3 > titles.size * 2;
 	const numbersCount = isCommon([...titles].filter(({ number }) => number).length);
 	const numbersAreTempos = isCommon([...titles].filter(endsWithTempo).length);
+	const holdKeys = lettersAreKeys([...titles]);
 	const parts = groupBy([...titles].flatMap(partsOf), keyOf);
 	const isArtist = (part: NameWord[]) => isCommon(parts.get(keyOf(part))?.length ?? 0);
 	const ownWords = withoutBand(titles);
@@ -45,7 +54,9 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 		const own = partsOf({ words: ownWords(title) }).filter((part) => !isArtist(part));
 		// "Home (Live)" and "Home (Remix)" are no songs of "Home".
 		const isTitle = !isInBrackets(title, own) && (own.some(hasTitleWord) || titles.size > 3);
-		const words = isTitle ? own.flat() : [...title.words];
+		const all = isTitle ? own.flat() : title.words;
+		const key = holdKeys ? lastLetterOf(all) : undefined;
+		const words = all.filter((word) => word !== key);
 		const bpm = numbersAreTempos && endsWithTempo(title) ? words.pop() : undefined;
 		const { number } = title;
 		// "Nr. 3 (Reprise)" has no other title.

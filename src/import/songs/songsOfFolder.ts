@@ -1,27 +1,46 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
-import { CHANNEL_SIDES, CONTAINER_WORDS } from "../roles/stemVocabulary.ts";
-import { compareNames } from "./importNames.ts";
+import { CHANNEL_SIDES, CONTAINER_WORDS, joinsNext } from "../roles/stemVocabulary.ts";
+import { compareNames, findCommonWords } from "./importNames.ts";
 import { joinStrays, placeLoneTitles } from "./loneFiles.ts";
-import { type NameWord, writeTitle } from "./nameWords.ts";
+import { lastLetterOf, lettersAreKeys, type NameWord, writeTitle } from "./nameWords.ts";
 import { readFolder, type Song } from "./songReadings.ts";
-import { isShortFor, type SongTitle } from "./songTitles.ts";
+import type { SongTitle } from "./songTitles.ts";
 import { areEquallyLong, type Stem } from "./stem.ts";
 import { labelOfWords } from "./stemLabels.ts";
-import { type Place, placeTitle, titleOf } from "./titlePlaces.ts";
+import { isNamedAfterFolder, type Place, placeFolderTitle, placeTitle, titleOf } from "./titlePlaces.ts";
 
 /** Finds the song of every stem. Its name then begins with the song's title, and the rest says what it is. */
 export function findSongs(stems: readonly Stem[]): void {
+	readLoneKeys(stems);
 	const folders = groupBy(stems, ({ folder }) => folder.path);
 	const names = compareNames(folders);
-	for (const [path, inside] of folders) {
+	const read = [...folders].map(([path, inside]) => {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
+		// Each song may come from somebody else.
+		const common = below.length === 0 ? findCommonWords(inside) : names.common;
+		const trustsFolders = names.trustsFolders || inside.some((stem) => hasTitle(placeFolderTitle(stem)));
+		const own = { ...names, common, trustsFolders };
+		readLoneKeys(inside);
 		countVoices(inside);
-		findTitleEnds(inside, names.common);
-		titleSongs(placeLoneTitles(readFolder(inside, names, below.length > 1), names));
-	}
+		findTitleEnds(inside, common);
+		titleSongs(placeLoneTitles(readFolder(inside, own, below.length > 1), own));
+		return { inside, common };
+	});
 	joinStrays(stems, names.common);
-	for (const stem of stems) nameAfterSong(stem, names.common);
+	for (const { inside, common } of read) for (const stem of inside) nameAfterSong(stem, common);
+}
+
+/** Where all other names hold a key, "D" is one too: "Home Drums D", "Sky Drums F#m". */
+function readLoneKeys(stems: readonly Stem[]): void {
+	if (!lettersAreKeys(stems.map(({ name }) => ({ name, words: name.words })))) return;
+	for (const stem of stems) {
+		const { text, words, facts } = stem.name;
+		const letter = lastLetterOf(words);
+		if (!letter) continue;
+		const key = { kind: "key" as const, text: text.slice(letter.start, letter.end) };
+		stem.name = { ...stem.name, words: words.filter((word) => word !== letter), facts: [...facts, key] };
+	}
 }
 
 /** Among numbered files "2. Stimme" is the second file, not the second voice. */
@@ -60,14 +79,18 @@ function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): voi
 function nameAfterSong(stem: Stem, common: ReadonlySet<string>): void {
 	const place = placeTitle(stem, stem.from, stem.to);
 	const own = place.rest.filter(({ key }) => !common.has(key));
-	const isNamed = labelOfWords(own).isNamed || !labelOfWords(place.rest).isNamed;
-	const words = [...titleOf(place), ...(isNamed ? own : place.rest)];
+	const { isNamed, isTechnical } = labelOfWords(place.rest);
+	const tellsStem = own.some(({ key }) => /\p{L}{2}/u.test(key) && !joinsNext(key)) && !isTechnical;
+	const words = [...titleOf(place), ...(tellsStem || !isNamed ? own : place.rest)];
 	Object.assign(stem, { name: { ...stem.name, words }, start: 0, from: 0, to: stem.to - stem.from });
 }
 
 /** Titles the songs of a folder. What was found twice under one title is one song, or two versions of it. */
 function titleSongs(found: readonly Song[]): void {
-	const keyFor = (song: Song) => keyOf(song.map(titleOf).find((title) => title.length > 0) ?? []);
+	// "Ann Ode - Home Drums" and "Home Vox" in the folder "Home"
+	const areOfFolder = found.some((song) => song.length > 1) && found.flat().every(isNamedAfterFolder);
+	const keyFor = (song: Song) =>
+		areOfFolder ? "" : keyOf(song.map(titleOf).find((title) => title.length > 0) ?? []);
 	const songs = [...groupBy(found, keyFor).values()].flatMap((alike) => splitVersions(alike.flat()));
 	const areStems = areEquallyLong(found.flat().map(({ stem }) => stem));
 	// "Click" and, where all are equally long, "Keys" and "Intro Pad" are stems of the only song beside them.
@@ -115,13 +138,6 @@ function areSameFiles(files: Song, others: Song): boolean {
 	const labels = new Set(others.map(labelOf));
 	const shared = files.filter((place) => labels.has(labelOf(place))).length;
 	return shared * 2 > Math.max(files.length, others.length);
-}
-
-/** "NIGHTDRIVE Kick", "ND Kick" and "Ann Ode - Night Drive Kick" in the folder "Night Drive". */
-function isNamedAfterFolder(place: Place): boolean {
-	const folder = place.stem.folder.title?.words ?? [];
-	const title = keyOf(titleOf(place));
-	return folder.length > 0 && (title.endsWith(keyOf(folder)) || isShortFor(title, folder));
 }
 
 /** In the spelling that most stems use. */

@@ -35,10 +35,11 @@ export function isPlaybackWord(word: NameWord | undefined): boolean {
 	return namesRole(label) && label.kind === "whole";
 }
 
-/** "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own. */
+/** "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own, but "Karaoke Version" is none. */
 export function namesVersion(words: readonly NameWord[]): boolean {
 	const own = words.filter((word) => !isPlaybackWord(word));
-	return own.at(-1)?.key === "version" || /^(?:acoustic|akustik|akustisch)$/.test(textOf(own));
+	const isOther = own.at(-1)?.key === "version" && !isPlaybackWord(words.at(-2));
+	return isOther || /^(?:acoustic|akustik|akustisch)$/.test(textOf(own));
 }
 
 const readLabel = remembered((label: string): Label => {

@@ -1,5 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { keyOf, numberOf } from "../roles/stemNames.ts";
+import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, SECTION_WORDS, VERSION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
@@ -38,6 +38,8 @@ const COST = {
 	/** The stems of one song are equally long. */
 	otherLength: 0.9,
 	equallyLong: -0.2,
+	/** Three songs are never equally long. */
+	allEquallyLong: -0.5,
 	unknownLength: 0.32,
 	/** A stem rather ends before all others than after them: "Home Again" beside "Home Drums" and "Home Bass". */
 	longer: 0.35,
@@ -46,6 +48,10 @@ const COST = {
 	amongSongFolders: -1,
 };
 
+/** More equally long files of which none names an instrument are pieces, cut to one length for dancers. */
+const MOST_ODD_STEMS = 8;
+/** "Home FINAL" and "Home v2" are the song again. */
+const AGE = /^(?:final|new|neu|old|copy|kopie|v)\d*$/;
 /** By which one stem may outlast another. */
 const LONGEST_TAIL_SECONDS = 7.5;
 
@@ -69,26 +75,48 @@ interface Candidate extends Place {
 export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const { isBehind, isSongFolder } = names;
 	// What nearly all names say tells nothing, but in the only folder of an import it may be the title.
-	const isOnlyFolder = isSongFolder && !names.hasFolders;
-	const isNoise = ({ key }: NameWord) => names.common.has(key) && (!isOnlyFolder || /^\d{4}$/.test(key));
+	const isOnlyFolder = isSongFolder && !names.trustsFolders;
+	// Beside "Ann Ode - Home Drums" and "Ann Ode - Home Bass", "Ann Ode - Sky" shows that "Home" is a title.
+	const isEverywhere = (key: string) =>
+		places.every(({ stem }) => stem.name.words.some((word) => word.key === key));
+	const isNoise = ({ key }: NameWord, index: number) =>
+		names.common.has(key) &&
+		((isSongFolder && places.some(hasTitle)) || isEverywhere(key)) &&
+		(!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
 	const files = places.map((place): Candidate => {
-		const end = place.rest.findLastIndex((word) => !isNoise(word)) + 1;
-		return { ...place, key: keyOf(place.rest), label: labelOfWords(place.rest.slice(0, end || undefined)) };
+		const own = place.rest.filter((word, index) => !isNoise(word, index));
+		const rest = own.length > 0 ? own : place.rest;
+		return { ...place, rest, key: keyOf(place.rest), label: labelOfWords(rest) };
 	});
 	const music = files.filter(({ label }) => !label.isTechnical);
 	const instruments = music.filter(({ label }) => namesRole(label) && label.kind !== "whole");
 	const hasClick = files.some(({ label }) => label.isTechnical && namesRole(label));
-	const isAmongSongFolders = isSongFolder && names.hasFolders && names.isAmongStems;
+	// "Click Home" leads "Track Home", but "Count On Me" does not lead "Take On Me".
+	const isLed = !isBehind || music.some(({ label }) => namesRole(label));
+	// Without any instrument, "Home" is the whole song and "Home (in C)" is another, also where "Sky (in C)" is one.
+	const holdsWhole = instruments.length === 0 && music.some(({ key }) => key === "");
+	// "Ann Ode/Home Drums" and "Ann Ode/Home Bass" bring a title of their own, but "Home/Ann Ode - Home Drums" does not.
+	const [first] = music;
+	const start = first?.stem.start ?? 0;
+	const isTitled =
+		first?.from === first?.to &&
+		first?.stem.name.words.slice(start, start + countShared(places)).some(({ key }) => !names.bands.has(key));
+	const isNamedSongFolder = isSongFolder && !isTitled;
+	const isAmongSongFolders = isNamedSongFolder && names.trustsFolders && names.isAmongStems;
 	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
 	const doubtful = (isBehind ? 1 : 0) + (isSongFolder && !isAmongSongFolders ? 0.5 : 0);
 	const shared = countShared(music);
 	const known = isOnlyFolder && shared > 0 ? 0 : instruments.length - doubtful;
 	const trust = Math.max(0, known) / Math.max(1, music.length);
-	const weighLength = compareLengths(music.map(({ stem }) => stem));
+	const stems = music.map(({ stem }) => stem);
+	const weighLength = compareLengths(stems);
+	const areTitled = !isSongFolder || music.every(hasTitle);
+	const areManyOdd = instruments.length === 0 && !areTitled && stems.length > MOST_ODD_STEMS;
+	const areStrange = areTitled && instruments.length === 0 && stems.length > 2 && areEquallyLong(stems);
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
 	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
-	const areSections = isSongFolder && areEquallyLong(music.map(({ stem }) => stem));
+	const areSections = isNamedSongFolder && areEquallyLong(music.map(({ stem }) => stem));
 	const doubled = new Set(isBehind || areSections ? [] : findDoubled(files, isSongFolder, shared));
 	// "Pad in C" and "Pad in D"
 	const inKeys = groupBy(files, ({ key }) => key);
@@ -97,20 +125,23 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 		isSongFolder && new Set(inKeys.get(file.key)?.map(keyIn)).size > 1;
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
-		if (isVersion(stem, rest.slice(shared)) || isInOtherKey(file)) return Infinity;
+		if (isVersion(rest) || isInOtherKey(file)) return Infinity;
 		const again = doubled.has(file) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
-		const usual = (names.uses.get(key) ?? 0) > 1 ? COST.usual : 0;
-		const sum = weighName(file, music) + weighLength(stem) + usual + COST.amongInstruments * trust;
+		const usual =
+			(names.uses.get(key) ?? 0) > 1 && (!holdsWhole || label.isNamed || AGE.test(key)) ? COST.usual : 0;
+		const strange = areStrange && label.oddWords > 0 ? COST.allEquallyLong : 0;
+		const length = areManyOdd && label.oddWords > 0 ? Math.max(0, weighLength(stem)) : weighLength(stem);
+		const sum = weighName(file, music) + length + strange + usual + COST.amongInstruments * trust;
 		return again + Math.max(0, sum + bracket);
 	};
 	return {
 		song:
 			1 +
-			(instruments.length > 0 || hasClick ? 0 : COST.noInstruments) +
-			(isSongFolder ? COST.songFolder : 0) +
+			(instruments.length > 0 || (hasClick && isLed) ? 0 : COST.noInstruments) +
+			(isNamedSongFolder ? COST.songFolder : 0) +
 			(isAmongSongFolders ? COST.amongSongFolders : 0),
 		stems: new Map(files.map((file) => [file.stem, weigh(file)])),
 	};
@@ -125,14 +156,15 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 		word && (SECTION_WORDS.has(word.key) || /^\d\d/.test(word.key));
 	const endsOf = ({ rest }: Candidate) =>
 		[...rest.keys()]
-			// "Lead Vox" and "Main Vox" are of one song.
+			// "Lead Vox" and "Main Vox" are of one song, and so are "Bass Synth" and "Pad Synth".
 			.filter((from) => !/^(?:lead|main)$/.test(rest[from - 1]?.key ?? ""))
 			.filter((from) => from > shared || (from === 0 && isSongFolder))
 			.map((from) => rest.slice(from))
 			// "Drums - Intro" beside "Drums - 1999", but not "Gtr 1" beside "Gtr 2"
 			.concat(isSongFolder && isTitle(rest.at(-1)) ? [rest.slice(0, -1)] : [])
 			.filter((words) => namesRole(labelOfWords(words)))
-			.map(keyOf);
+			.map(keyOf)
+			.filter((name) => !/^(?:synth|loop|sax)s?$/.test(name));
 	const names = [...versions.values()].flatMap(([file]) =>
 		file ? [...new Set([file.key, ...endsOf(file)])] : [],
 	);
@@ -170,12 +202,10 @@ function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
 	};
 }
 
-/** "Home (Live)", "Home (-2)" and "Home Piano Version", but not "Home Live Drums" */
-function isVersion({ name }: Stem, words: readonly NameWord[]): boolean {
+/** "Home (Live)" and "Home Piano Version", but not "Home Live Drums" */
+function isVersion(words: readonly NameWord[]): boolean {
 	const { isNamed, kind } = labelOfWords(words);
-	const isTransposed = ({ key, start }: NameWord) =>
-		/^\d$/.test(key) && /\s[([]?[+-]$/.test(name.text.slice(0, start));
-	const isCalledSo = words.some((word) => VERSION_WORDS.has(word.key) || isTransposed(word));
+	const isCalledSo = words.some(({ key }) => VERSION_WORDS.has(key));
 	return (isCalledSo && (!isNamed || kind === "whole")) || words.some(({ key }) => key.endsWith("version"));
 }
 

@@ -1,5 +1,6 @@
-import { findWords } from "../roles/stemNames.ts";
+import { findWords, keyOf } from "../roles/stemNames.ts";
 import type { NameWord } from "./nameWords.ts";
+import { isShortFor } from "./songTitles.ts";
 import type { Stem } from "./stem.ts";
 
 /** Where the title of a song may stand in the name of a file, and what the file is called besides. */
@@ -32,4 +33,11 @@ export function placeFolderTitle(stem: Stem): Place {
 
 export function titleOf({ stem, from, to }: Place): NameWord[] {
 	return stem.name.words.slice(from, to);
+}
+
+/** "NIGHTDRIVE Kick", "ND Kick" and "Ann Ode - Night Drive Kick" in the folder "Night Drive". */
+export function isNamedAfterFolder(place: Place): boolean {
+	const folder = place.stem.folder.title?.words ?? [];
+	const title = keyOf(titleOf(place));
+	return folder.length > 0 && (title.endsWith(keyOf(folder)) || isShortFor(title, folder));
 }
