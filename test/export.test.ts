@@ -266,6 +266,8 @@ test.each([
 	["in place of", "_v2", renameSync],
 	["beside", "_v2", copyFileSync],
 	["beside", "_2027-01-02", copyFileSync],
+	["beside", " 30.12", copyFileSync],
+	["beside", " (1)", copyFileSync],
 ])("a song is named when its new mix lies %s the old one, which still plays, as %s", (_, version, put) => {
 	const stems = ["Drums", "Bass"].flatMap((stem) => [`Feuer/${stem}_120bpm.wav`, `Eis/${stem}_90bpm.wav`]);
 	const songs = importStems(Object.fromEntries(stems.map((stem) => [stem, 4])));

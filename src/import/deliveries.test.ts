@@ -946,6 +946,12 @@ test.each([
 		["Home: Home/Bass, Home/Drums, Home/Keys, Home/Vocals/BV, Home/Vocals/Main"],
 	],
 	[
+		"old versions beside new ones",
+		`Ann Ode/Home 200, Ann Ode/Home FINAL 201, Tom/Sky FINAL 180,
+		Sea/OLD STEMS/Drums 220, Sea/OLD STEMS/Bass 220, Sea/NEW STEMS/Drums 221, Sea/NEW STEMS/Bass 221`,
+		["Home: Ann Ode/Home FINAL", "Sea: Sea/NEW STEMS/Bass, Sea/NEW STEMS/Drums", "Sky: Tom/Sky FINAL"],
+	],
+	[
 		"playbacks from a karaoke shop",
 		"Home (Karaoke Version) 200, Sky (Karaoke Version) 180",
 		["Home: Home (Karaoke Version)", "Sky: Sky (Karaoke Version)"],

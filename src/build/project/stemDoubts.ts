@@ -7,6 +7,7 @@ import { extOf, SET_AUDIO_EXTENSIONS } from "../../core/text.ts";
 import { listAudioNames } from "../../import/filesInFolder.ts";
 import { classifyStemRole } from "../../import/roles/stemRoleClassifier.ts";
 import { readWords } from "../../import/songs/nameWords.ts";
+import { nameOfVersions } from "../../import/songs/versionMarks.ts";
 import { versionOf } from "../../services/fileVersion.ts";
 import type { StemAssetPlacement } from "./stemAssetManager.ts";
 
@@ -61,9 +62,9 @@ function isNewer(path: string, otherPath: string): boolean {
 	return Boolean(file && other && isEarlier(other.modifiedMs, file.modifiedMs));
 }
 
-/** Without what tells one mix from the next: "Kick_v3", "Kick final2", "Kick 126bpm 2027-01-02". */
+/** Without what tells one mix from the next. In a note, "Home FINAL Kick" and "Kick 0102" are "Kick", too. */
 function nameOfStem(path: string): string {
-	const { words, facts } = readWords(basename(path));
+	const { words, facts } = readWords(nameOfVersions(parse(path).name));
 	// In another key, or with a click, it is there for another evening.
 	const lasting = facts.filter(({ kind }) => kind === "key" || kind === "click").map(({ text }) => text);
 	const name = ["", ...words.map(({ key }) => key), ...lasting].join(" ");

@@ -9,6 +9,7 @@ const ROLES = new Map(
 		Vox: "Vocals",
 		Gesang: "Vocals",
 		Playback: "Backing Track",
+		Instrumental: "MidHighs",
 	}),
 );
 
@@ -49,10 +50,26 @@ test.each([
 	],
 	["a faster one that lacks a stem", "New/Home: Drums 180, Bass 180, Keys 180", "Drums, Bass, Keys", "Vox"],
 	["one under other names", "New/Home: Schlagzeug 200, Bass DI 200, Piano 200, Gesang 200", "", ALL],
+	[
+		"two mixes from dated folders",
+		"New/Home/2026-12-28: Drums 200, Bass 200, Keys 200, Vox 200; New/Home/2026-12-30: Drums 210, Bass 210, Keys 210, Vox 210",
+		`${ALL}, ${ALL}`,
+		"",
+	],
+	[
+		"one beside the first on a disk",
+		"Volumes/Disk/New: Drums 200, Bass 200",
+		"Drums, Bass",
+		"",
+		"Volumes/Disk/Stems: Drums 200, Bass 200",
+	],
 	["a new version of a stem", "Show/02 Home: Drums v2 200", "Drums", ""],
+	["one with the day of its mix", "Show/02 Home: Drums 30.12 200", "Drums", ""],
+	["one of its first verse", "Show/Home: Vox V1 v2 200", "Vox V1", "", "Show/Home: Drums 200, Vox V1 200"],
+	["takes of one day", "Show/02 Home: Gtr 2026-12-30_1215 200, Gtr 2026-12-30_1230 200", "", ""],
 	[
 		"new ones after others",
-		"Show/02 Home: Drums FINAL neu 200, Bass FINAL 2 200, Keys - Kopie 200",
+		"Show/02 Home: Drums FINAL neu 200, Bass FINAL 2 200, Keys - Kopie (2) 200",
 		"Drums, Bass, Keys",
 		"",
 	],
@@ -71,6 +88,7 @@ test.each([
 		ALL,
 	],
 	["all of it in one file", "New/Home: Playback 200", "", ALL],
+	["the same without its singer", "New/Home: Instrumental 200, Gesang 200", "", ALL],
 	["more of the same", "Show/02 Home/Doubles: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
 	["a second verse", "Show/02 Home/Verse 2: Drums 200, Bass 200, Keys 200, Vox 200", "", ALL],
 	[

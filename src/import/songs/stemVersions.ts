@@ -1,12 +1,17 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { isBand } from "./rolesInSong.ts";
-import { folderOf } from "./songFolders.ts";
-import { pairByAge, type StemPair } from "./versionMarks.ts";
+import { isBand, isPlayback } from "./rolesInSong.ts";
+import { fileNameOf, folderOf } from "./songFolders.ts";
+import { findUnused, pairByAge, type StemPair } from "./versionMarks.ts";
 
 /** Two versions of a part differ less, two parts usually more. */
 const SAME_LENGTH_SHARE = 0.97;
 /** A new mix of the whole song can be faster, or lack a chorus. */
 const SAME_SONG_SHARE = 0.5;
+/** "Playback L", "Playback 2" and "Backing" may each be a part of the song. */
+const PART = /(?<![\p{L}\p{N}])(?:\d+|\p{L}|left|right|links|rechts|backing)(?![\p{L}\p{N}])(?=[^/]*$)/iu;
+/** What whole songs are called, the best first. */
+const WHOLE_ROLES = ["Backing Track", "MidHighs", "Master"];
+const DRAFT = /demo|rough|refer|original/i;
 
 interface StemFile {
 	path: string;
@@ -23,18 +28,39 @@ interface StemFile {
 /** Two stems that may be the same part. */
 interface Versions<Stem> extends StemPair<Stem> {
 	isSure: boolean;
+	/** What the older one plays, the newer one plays in its mix, as far as names and roles tell. */
+	isSuccessor: boolean;
 	/** If they are two parts, the one that is none of the other's mix. */
 	ownPart: Stem;
 }
 
 /** "Drums" beside "Drums v2" and "Bass" beside "Bass (1)", which would sound twice, and a mix beside a new one. */
 export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
-	return new Set(findReplacements(stems).map(({ older }) => older));
+	const old = new Set(findUnused(stems));
+	// "v2", "new" and a date may each be newer than another of them, but one has to sound.
+	for (const { older, newer, isSure } of findVersions(stems)) if (isSure && !old.has(newer)) old.add(older);
+	return old;
 }
 
-/** The old versions, each with the stems that take its place. */
-export function findReplacements<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
-	return findVersions(stems).filter(({ isSure }) => isSure);
+/**
+ * A song has one playback: beside "Home (Accompaniment)", "Home (Split Track)" is a full mix like "Home (Demo)". Where no
+ * stem is named, compressed files are whole songs.
+ */
+export function nameOtherMixes(stems: readonly StemFile[]): void {
+	const sounding = stems.filter(({ muted }) => !muted);
+	const music = sounding.filter(({ role }) => !role.endsWith("Vocals"));
+	const areSongs = music.length === sounding.length && music.some(isWhole);
+	const rankOf = ({ role, path }: StemFile) =>
+		WHOLE_ROLES.indexOf(role) + (DRAFT.test(fileNameOf(path)) ? 1 : 0);
+	const [playback, ...others] = music.toSorted((a, b) => rankOf(a) - rankOf(b));
+	if (!playback || others.length === 0) return;
+	const isSong = (stem: StemFile) =>
+		(isWhole(stem) || (areSongs && stem.isRoleGuessed && stem.durationSeconds === undefined)) &&
+		areAsLong({ older: stem, newer: playback }, SAME_SONG_SHARE) &&
+		!PART.test(stem.path);
+	if (!music.every(isSong)) return;
+	if (playback.role === "Master") playback.role = "Backing Track";
+	for (const mix of others) Object.assign(mix, { role: "Master", isRoleGuessed: false });
 }
 
 /** Older stems of its name that have no other newer version. */
@@ -53,12 +79,17 @@ export function findDoubledVersions<Stem extends StemFile>(
 	return findVersions(stems).filter(({ older, newer }) => isSounding(older) && isSounding(newer));
 }
 
-/** The muted ones beside another version, which may have another tempo. */
+/**
+ * The muted ones beside another version, which may have another tempo. What is played on stage has none, and counts until
+ * the song is arranged anew.
+ */
 export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]): Set<Stem> {
 	// Most songs have none, and are asked at every key.
 	const versions = stems.some(({ muted }) => muted) ? findVersions(stems) : [];
+	const successions = versions.filter(({ isSuccessor }) => isSuccessor);
+	const isArrangedAnew = successions.some((pair) => !areAsLong(pair));
 	return new Set(
-		versions.flatMap(({ older, newer }) => {
+		(isArrangedAnew ? versions : successions).flatMap(({ older, newer }) => {
 			if (older.muted) return older;
 			return newer.muted && newer.role === older.role ? newer : [];
 		}),
@@ -69,7 +100,7 @@ export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]
  * Asks of each folder that brought stems: could they be another mix of the song? What that mix lacks, or calls otherwise,
  * may still play from the last one.
  */
-function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
+export function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
 	const audible = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
 	const open = pairByAge(audible).filter(({ newer }) => !newer.isOwnPart);
 	return [...groupBy(open, ({ song }) => song).values()].flatMap((found) => {
@@ -78,6 +109,8 @@ function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<S
 		const mayBeMix = isMix || mayBeNewMix(pairs);
 		const replaced = new Set(pairs.filter((pair) => takesPlace(pair, isMix)));
 		const placed = new Set([...replaced].map(({ newer }) => newer));
+		const isMore = ({ isWithin, newer }: StemPair<Stem>) => isWithin || mayBeVerse(newer);
+		const successions = new Set(findSuccessions(pairs.filter((pair) => replaced.has(pair) || !isMore(pair))));
 		const isDoubtful = (pair: StemPair<Stem>) => {
 			// Of two guitars, a new mix replaces the one that was there first.
 			if (pair.older.isOwnPart) return pair.isNamesake && !placed.has(pair.newer);
@@ -85,10 +118,26 @@ function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<S
 		};
 		return pairs.flatMap((pair) => {
 			const isSure = replaced.has(pair);
+			const isSuccessor = successions.has(pair);
 			const ownPart = isMix && !pair.isNamesake ? pair.older : pair.newer;
-			return isSure || isDoubtful(pair) ? { ...pair, isSure, ownPart } : [];
+			return isSure || isDoubtful(pair) ? Object.assign(pair, { isSure, isSuccessor, ownPart }) : [];
 		});
 	});
+}
+
+/** By their names or, in another folder, where each is the only one of its role that is left. */
+function findSuccessions<Pair extends StemPair<StemFile>>(pairs: readonly Pair[]): Pair[] {
+	const named = pairs.filter(({ isNamesake }) => isNamesake);
+	const left = pairs.filter(
+		({ older, newer }) =>
+			older.role === newer.role &&
+			isWhole(older) === isWhole(newer) &&
+			folderOf(older.path) !== folderOf(newer.path) &&
+			!named.some((pair) => pair.older === older || pair.newer === newer),
+	);
+	const isOnly = ({ older, newer }: Pair) =>
+		left.every((pair) => (pair.older === older) === (pair.newer === newer));
+	return [...named, ...left.filter(isOnly)];
 }
 
 /** "Home Master" is the next mix of a song that is one file, whatever that is called. */
@@ -118,8 +167,8 @@ function mayBeNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
 	const [had, brought] = [rolesOf(before), rolesOf(named)];
 	// What nobody can name may be any of them.
 	const again = [...had].filter((role) => brought.has(role)).length + added.length - named.length;
-	const isPlayback = (isBand(brought) && before.some(isWhole)) || (isBand(had) && named.some(isWhole));
-	return again > had.size / 2 || isPlayback;
+	const isInOne = (isBand(brought) && before.some(isWhole)) || (isBand(had) && named.some(isWhole));
+	return again > had.size / 2 || isInOne;
 }
 
 function takesPlace(pair: StemPair<StemFile>, isMix: boolean): boolean {
@@ -144,11 +193,14 @@ function rolesOf(stems: readonly StemFile[]): Set<string> {
 	return new Set(stems.map(({ role }) => role));
 }
 
-function isWhole({ role }: StemFile): boolean {
-	return role === "Master" || role === "Backing Track";
+function isWhole({ role, path }: StemFile): boolean {
+	return role === "Master" || isPlayback(role, fileNameOf(path));
 }
 
-function areAsLong({ older, newer }: StemPair<StemFile>, share = SAME_LENGTH_SHARE): boolean {
+function areAsLong(
+	{ older, newer }: Pick<StemPair<StemFile>, "older" | "newer">,
+	share = SAME_LENGTH_SHARE,
+): boolean {
 	if (Boolean(older.durationSeconds) !== Boolean(newer.durationSeconds)) return true;
 	const lengths = [older, newer].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
 	return Math.min(...lengths) >= share * Math.max(...lengths);

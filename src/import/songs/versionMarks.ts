@@ -3,17 +3,33 @@ import { wordKind } from "../roles/stemVocabulary.ts";
 import { readWords } from "./nameWords.ts";
 import { fileNameOf, findSongFolders, folderOf, kindsIn, withoutExtension } from "./songFolders.ts";
 
-const AGE = "(?:old|neu|new|final|kopie|copy)";
+const AGE = "(?:old|neu|new|final|copy|[ck]opi[ae])";
 /**
  * "Drums v2", "Home_v2_Drums", "Stems v2/Drums", "Drums (FINAL)", "Drums FINAL 2", "New mix/Drums", "Drums - Kopie" and "Drums (1)", but
  * "New Piano" is a sound.
  */
 const MARKS = [
 	"v\\d+(?:\\.\\d+)?(?![\\p{L}\\p{N}])",
-	`${AGE}(?:[\\s_-]?(?:mix|\\d+))*(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
+	`${AGE}(?:[\\s_-]?(?:mix|stems|\\d+))*(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
 	"(?<=\\()\\d+(?=\\)$)",
 ];
 const VERSION = new RegExp(`[\\s_/\\\\(-]+(?:${MARKS.join("|")})\\)?`, "giu");
+/** "2026-12-30", "20261230" and "30.12.26", but "121530" may be the time of a take. */
+const DATE = /[\s_/\\(-]+(?:20\d\d([-_.]?)[01]\d\1[0-3]\d|[0-3]?\d\.[01]?\d\.(?:20)?2\d)(?!\d)\)?/g;
+/** "30.12", but what came together as "Gtr 1.01" and "Gtr 2.01" are takes. */
+const DAY = /[\s_/\\(-]+[0-3]?\d\.[01]\d\.?(?!\d)\)?/g;
+/**
+ * Other words for "old", wherever they stand. What is not to be used counts as lying in a folder "old". But "Vocals Backup"
+ * sings.
+ */
+const OLD: readonly [RegExp, string][] = [
+	[/(?<=\/)(?:copy|[ck]opi[ae]) (?:of|von|de|di) ([^/]*)/gi, "$1 old"],
+	[/[\s_-]+bak(?=$|\/)|(?<![\s_/-]vo\p{L}*[\s_-]*)[\s_/-]+backup$/giu, " old"],
+	// "Drums (conflicted copy 2024-03-02)"
+	[/\s*\([^/()]*[ck]onfli[^/()]*\)/gi, " old"],
+	[/\/([^/]*?)[\s_([-]*(?<!\p{L})(?:do[\s_]not[\s_]use|unused)(?!\p{L})[\s_)\]/-]*/giu, "/old/$1"],
+];
+const OLD_FOLDER = /(?:^|\/)[\s_]*old\//i;
 const { compare } = new Intl.Collator("en", { numeric: true });
 
 /** Two stems of which the newer may take the place of the older. */
@@ -39,19 +55,27 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	const named = stems.map((stem, index) => {
 		const place = places[index] ?? "";
 		const part = partOf(place, places);
-		// Without its tempo and date
-		const name = textOf(readWords(fileNameOf(part)).words);
-		const song = folders[index]?.path ?? "";
+		const undated = part.replace(DATE, "");
+		const unmarked = undated.replace(DAY, "");
+		// Without its tempo
+		const name = textOf(readWords(fileNameOf(unmarked)).words);
+		const { title = null, path: song = "" } = folders[index] ?? {};
+		const folder = folderOf(stem.path);
 		// "Verse 1" lies in its song's folder, but "New" is that of a mix which was added.
 		const home = stem.isAdded || kindsIn(song).has("title") ? `${song}/` : folderOf(song);
-		return { stem, part, name, age: ageOf(place), song, home, folder: folderOf(stem.path) };
+		// Folders on a desktop have no song in common.
+		return { stem, place, part, undated, unmarked, name, song, home: title ? home : folder, folder };
 	});
 	return named.flatMap((later, index) =>
 		named.slice(0, index).flatMap((earlier): StemPair<Stem> | [] => {
-			const isMarked = later.part === earlier.part;
-			const cameTogether = earlier.stem.isAdded && earlier.song === later.song;
-			if (!isMarked && (!later.stem.isAdded || cameTogether)) return [];
-			const isOlder = isMarked && compare(later.age, earlier.age) < 0;
+			const isMarked =
+				later.undated === earlier.undated ||
+				Boolean(later.stem.isAdded && later.unmarked === earlier.unmarked);
+			const cameLater = later.stem.isAdded && !(earlier.stem.isAdded && earlier.song === later.song);
+			if (!isMarked && !cameLater) return [];
+			// Whoever adds another folder wants to hear it, whatever it is called.
+			const isTold = !cameLater || (later.part === earlier.part && later.folder === earlier.folder);
+			const isOlder = isMarked && isTold && isOlderVersion(later.place, earlier.place);
 			const [older, newer] = isOlder ? [later, earlier] : [earlier, later];
 			return {
 				older: older.stem,
@@ -65,12 +89,20 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 	);
 }
 
+/** What somebody has put aside, unless that is all there is. */
+export function findUnused<Stem extends { path: string }>(stems: readonly Stem[]): Stem[] {
+	const places = withoutSharedFolder(stems.map(({ path }) => path));
+	const unused = stems.filter((_, index) => OLD_FOLDER.test(places[index] ?? ""));
+	return unused.length < stems.length ? unused : [];
+}
+
 /** The folder of them all tells nothing, even if it is called "Show FINAL". */
 function withoutSharedFolder(paths: readonly string[]): string[] {
 	let shared = folderOf(paths[0] ?? "");
 	while (!paths.every((path) => folderOf(path).startsWith(shared))) shared = folderOf(shared.slice(0, -1));
 	return paths.map((path) => {
-		return `/${withoutExtension(folderOf(path) + fileNameOf(path)).slice(shared.length)}`;
+		const place = `/${withoutExtension(folderOf(path) + fileNameOf(path)).slice(shared.length)}`;
+		return OLD.reduce((read, [words, mark]) => read.replace(words, mark), place);
 	});
 }
 
@@ -79,11 +111,23 @@ function partOf(place: string, places: readonly string[]): string {
 	const unmarked = place.replace(VERSION, "");
 	// "Home/Stems v2/Drums" beside "Home/Drums"
 	const part = places.includes(unmarked) ? unmarked : unmarked.replace(/\/stems(?=\/)/i, "");
-	// Browsers count copies from 1. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2" the second verse.
+	// Browsers count copies from 1, and "Gtr - Copy (2)" is one. "Gtr (2)" beside "Gtr" is the second guitar, and "Vox V2"
+	// the second verse.
 	const [, word = ""] = /(?<=(?<!\p{L})(\p{L}+)[\s_-]+)V\d(?!.*V\d)/u.exec(place) ?? [];
-	const isCounted = /(?:\((?!1\))\d+\)|V\d+)$/.test(place) || wordKind(word.toLowerCase()) === "role";
+	const isCounted =
+		/(?:(?<![Cc]opy |[Kk]opie )\((?!1\))\d+\)|V\d+)$/.test(place) || wordKind(word.toLowerCase()) === "role";
 	const isCopy = places.includes(part) && places.includes(place.replace(/\(\d+\)$/, "(1)"));
-	return (isCounted && !isCopy ? place : part).toLowerCase();
+	return (isCounted && !isCopy ? withoutMarks(place) : part).toLowerCase();
+}
+
+/** "Vox V1 v2" is the first verse again, and "Gtr (2) FINAL" the second guitar. */
+function withoutMarks(name: string): string {
+	return name.replace(VERSION, (mark) => (/V\d|\((?!1\))\d/.test(mark) ? mark : ""));
+}
+
+/** "Drums" of "Drums v2", "Drums (1)" and "Drums 30.12" */
+export function nameOfVersions(name: string): string {
+	return withoutMarks(name).replace(DATE, "").replace(DAY, "");
 }
 
 /** "Home neu" and "Home FINAL 2" are "home". */
@@ -91,8 +135,24 @@ export function withoutVersion(title: string): string {
 	return title.replace(VERSION, "").toLowerCase();
 }
 
-/** To be compared: "Drums old" is older than "Drums", and "Drums FINAL" newer than "Drums v2". */
+/** "Drums old" is older than "Drums", and "Drums v2" than "Drums FINAL", but nothing tells which of "v2" and "new" is. */
+function isOlderVersion(place: string, other: string): boolean {
+	const [age, otherAge] = [ageOf(place), ageOf(other)];
+	const isTold = age[0] !== otherAge[0] || wordsIn(otherAge).startsWith(wordsIn(age));
+	return isTold && compare(age, otherAge) < 0;
+}
+
+/** "30.12.26" as "26.12.30" */
+function dayOf(place: string): string {
+	const [date = ""] = place.match(DATE)?.slice(-1) ?? [];
+	return date.replace(/[^\d.]/g, "").replace(/^(\d\d?)\.(\d\d?)\.?(?:20)?(\d*)$/, "$3.$2.$1");
+}
+
 function ageOf(place: string): string {
 	const version = (place.toLowerCase().match(VERSION) ?? []).join(" ").replace(/[^a-z\d.]+/g, " ");
-	return `${version.includes("old") ? 0 : version.includes("final") ? 2 : 1}${version}`;
+	return `${version.includes("old") ? 0 : version.includes("final") ? 2 : 1} ${dayOf(place)}${version}`;
+}
+
+function wordsIn(age: string): string {
+	return age.replace(/[^a-z]/g, "");
 }

@@ -88,6 +88,15 @@ test.each([
 	expect(notes).toEqual(isNamed ? [expect.stringContaining(`“${otherName}” may be the same song`)] : []);
 });
 
+test("each set of a show may have its own intro", () => {
+	const songs = [96, 128].map((bpm, index) => {
+		const path = `/Show/Set ${index + 1}/Intro/Keys.wav`;
+		const stems = [{ id: path, fileName: "Keys.wav", path, role: "Keys" }];
+		return { ...song, name: "Intro", bpm, stems };
+	});
+	expect(textsFor(...songs)).toHaveLength(1);
+});
+
 test("a folder that was dropped on the setlist twice is told from encores", () => {
 	const songs = ["Home", "Away", "Ballad"].map((name) => {
 		const path = `/${name}/Keys.wav`;

@@ -3,7 +3,7 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
-import { findRepeatedSongs } from "../../planning/setlist/repeatedSongs.ts";
+import { describeSong, findRepeatedSongs } from "../../planning/setlist/repeatedSongs.ts";
 import {
 	findStrangeTransition,
 	mayNoLongerFit,
@@ -75,13 +75,13 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 	const notes = [
 		...(isDayFull ? [tell("timecode_day_full")] : []),
 		...examined.flatMap((song) => [...nameMissingFiles(song, missingStems), ...song.faults]),
-		...findRepeatedSongs(songs),
+		...findRepeatedSongs(examined.map(({ known }) => known)),
 	];
 	return {
 		level: "yellow",
 		label: t("status.exportWithHints"),
 		items: [
-			...findOutdated(fields),
+			...findOutdated(fields, examined),
 			...findUnmatched(fields),
 			...inItems(...wordNotes(notes, getLang())),
 			...examined.flatMap(askAboutOlderMixes),
@@ -92,10 +92,13 @@ export function computeStatus(fields: StatusFields): ExportStatus {
 }
 
 /** The set gets their new audio, with the tempo and the sections of the old. */
-export function findOutdated(show: Show): StatusItem[] {
+export function findOutdated(show: Show, examined = examineSongs(show)): StatusItem[] {
 	const unheard = show.songs.filter(analysisIsOutdated);
 	const values = { songs: listNames(unheard), action: t("sidebar.analyzeNew") };
-	return [...(unheard.length > 0 ? [{ text: t("status.outdated", values) }] : []), ...findDoubts(show)];
+	return [
+		...(unheard.length > 0 ? [{ text: t("status.outdated", values) }] : []),
+		...findDoubts(show, examined),
+	];
 }
 
 /** They play at their own level beside all others. */
@@ -106,9 +109,7 @@ function findUnmatched({ songs, appSettings }: StatusFields): StatusItem[] {
 	return unheard.length > 0 ? inItems(t("status.unmatched", values)) : [];
 }
 
-function findDoubts(show: Show): StatusItem[] {
-	const { songs } = show;
-	const examined = examineSongs(show);
+function findDoubts({ songs, project }: Show, examined: readonly ExaminedSong[]): StatusItem[] {
 	const ofStems = SET_FOR_STEMS.flatMap((what): StatusItem[] => {
 		const affected = examined.flatMap(({ song, unfitting }) => (unfitting.includes(what) ? song : []));
 		const text = t(`status.byHand.${what}`, { songs: listNames(affected) });
@@ -116,7 +117,7 @@ function findDoubts(show: Show): StatusItem[] {
 		return affected.length > 0 ? [{ text, doubt: { affected, confirm } }] : [];
 	});
 	const ofTransitions = songs.flatMap((song): StatusItem[] => {
-		const previous = findStrangeTransition(song, songs, show.project.settings.songGapBars);
+		const previous = findStrangeTransition(song, songs, project.settings.songGapBars);
 		if (!previous) return [];
 		const transition = song.placementGapBars === 0 ? "seamless" : "overlap";
 		const text = t(`status.byHand.${transition}`, { song: song.name, previous: previous.name });
@@ -137,7 +138,11 @@ function listNames(songs: readonly SetlistSong[]): string {
 
 /** The export plays old and new as they are, and tells nothing of it. */
 export function findOlderMixes(show: Show): Message[] {
-	return [...examineSongs(show).flatMap(({ olderMixes }) => olderMixes), ...findRepeatedSongs(show.songs)];
+	const examined = examineSongs(show);
+	return [
+		...examined.flatMap(({ olderMixes }) => olderMixes),
+		...findRepeatedSongs(examined.map(({ known }) => known)),
+	];
 }
 
 function nameMissingFiles({ song, needed }: ExaminedSong, missing: PageState["missingStems"]): Message[] {
@@ -180,7 +185,7 @@ function examineSong(song: SetlistSong, click: ClickOptions) {
 	);
 	const spare = spareStems(song);
 	const needed = song.stems.filter((stem) => !spare.has(stem));
-	return { song, needed, faults, olderMixes, unfitting };
+	return { song, known: describeSong(song), needed, faults, olderMixes, unfitting };
 }
 
 /** What a song needs before it can have its place in the show, by name. */

@@ -3,7 +3,7 @@ import { importSongs } from "../../../test/importedSongs.ts";
 import { twoDigits } from "../../core/text.ts";
 import { planImportMerge } from "./importedSongs.ts";
 import { createSetlistSong } from "./setlistSong.ts";
-import { coveredMixes } from "./songMix.ts";
+import { coveredMixes, stemsInMix } from "./songMix.ts";
 
 test("songs have their title as written, their music, and what click and names tell of them", () => {
 	const songs = importSongs({
@@ -75,6 +75,40 @@ test("nothing that leads the band plays, and no song sounds twice", () => {
 		"Home.wav Master muted",
 		"Home.wav Backing Track",
 	]);
+});
+
+test.each([
+	["copies", "Bass, Copy of Bass, Keys, Keys - copia, Drums", "Bass, Drums, Keys - copia"],
+	["a copy in conflict", "Bass, Drums, Drums (conflicted copy 2024-03-02)", "Bass, Drums"],
+	[
+		"two days",
+		"2024-03-02/Home_Drums, 2024-03-09/Home_Drums, 2024-03-02/Home_Bass",
+		"2024-03-02/Home_Bass, 2024-03-09/Home_Drums",
+	],
+	["two years", "Bass, Drums 30.12.26, Drums 02.01.27", "Bass, Drums 02.01.27"],
+	["takes of one day", "Bass, Gtr_20240302_1, Gtr_20240302_2", "Bass, Gtr_20240302_1, Gtr_20240302_2"],
+	["what is not to be used", "Bass, Home_Bass_DO NOT USE, UNUSED Synth, Drums, Drums_bak", "Bass, Drums"],
+	["a folder of that", "Bass, Drums, _OLD/Drums 2024-03-09, _OLD/Synth", "Bass, Drums"],
+	["a backing voice", "Drums, Vocals, Vocals Backup", "Drums, Vocals Backup, Vocals"],
+	["mixes", "Home Demo, Home Master, Home Mix, Vox", "Home Master, Vox"],
+	["two sides", "Playback A, Playback B, Vox", "Playback A, Playback B, Vox"],
+	[
+		"finished versions",
+		"Home (Accompaniment).mp3, Home (Demo).mp3, Home (Split Track).mp3",
+		"Home (Accompaniment).mp3",
+	],
+	[
+		"those with a choir",
+		"Home mit Chor.mp3, Home ohne Chor.mp3, Sky mit Chor.mp3, Sky ohne Chor.mp3",
+		"Home ohne Chor.mp3, Sky ohne Chor.mp3",
+	],
+])("of %s, nothing sounds twice: %s", (_, files, sounding) => {
+	const pathOf = (file: string) => `/Show/${file.endsWith(".mp3") ? file : `${file}.wav`}`;
+	const lengths = files.split(", ").map((file) => [pathOf(file), file.startsWith("Sky") ? 180 : 200]);
+	const heard = importSongs(Object.fromEntries(lengths))
+		.flatMap(stemsInMix)
+		.map(({ path }) => path);
+	expect(heard).toEqual(sounding.split(", ").map(pathOf));
 });
 
 const twoSongs = { "Home/Kick": 180, "Home/Bass": 180, "Sky/Kick": 200, "Sky/Bass": 200 };

@@ -5,7 +5,7 @@ import { isGuessed } from "../../import/roles/stemRoleClassifier.ts";
 import { partitionStems } from "../../import/songs/songArrangement.ts";
 import { UNKNOWN_SONG } from "../../import/songs/songDetector.ts";
 import { fileNameOf, folderOf } from "../../import/songs/songFolders.ts";
-import { findOldVersions } from "../../import/songs/stemVersions.ts";
+import { findOldVersions, nameOtherMixes } from "../../import/songs/stemVersions.ts";
 import {
 	type AnalysisMode,
 	createSetlistSong,
@@ -42,6 +42,7 @@ export function mapPipelineSongs(
 function describeSong({ title, stems, confidence, hints }: SongGroup, nameWithoutTitle: string): SetlistSong {
 	const music = partitionStems(stems).buildable.map(describeStem);
 	for (const stem of findOldVersions(music)) stem.muted = true;
+	nameOtherMixes(music);
 	const clicks = stems.filter(({ technicalRole }) => technicalRole === "click").map(describeStem);
 	const oldClicks = findOldVersions(clicks);
 	// "Click.wav" counts the beats, "Click 8th.wav" may not.

@@ -26,13 +26,18 @@ interface KnownSong {
 	files: Set<string>;
 	/** Its folder, or that of all songs where each is one file. */
 	folder: string;
+	/** The folder above, without the numbers that count such folders. */
+	shelf: string;
 }
 
 /** Whoever drops a new mix on the setlist gets a new song. An encore plays the same files, or some of them. */
-export function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
-	const known = songs.filter(({ stems }) => stems.length > 0).map(describeSong);
+export function findRepeatedSongs(songs: readonly KnownSong[]): Message[] {
+	const known = songs.filter(({ files }) => files.size > 0);
+	const owners = new Map<string, KnownSong>();
 	const repeated = known.flatMap((song, index) => {
-		const first = known.slice(0, index).find((other) => mayBeSameSong(other, song));
+		const [owner] = [...song.parts, ...song.partsAbove].flatMap((part) => owners.get(part) ?? []);
+		const first = owner ?? known.slice(0, index).find((other) => mayBeSameSong(other, song));
+		for (const part of song.parts) if (!owners.has(part)) owners.set(part, song);
 		if (!first) return [];
 		const isNamesake = first.song.name.toLowerCase() === song.song.name.toLowerCase();
 		return { song: first.song.name, other: song.song.name, isNamesake, isEncore: playSameFiles(first, song) };
@@ -45,9 +50,10 @@ export function findRepeatedSongs(songs: readonly SetlistSong[]): Message[] {
 	);
 }
 
-function describeSong(song: SetlistSong): KnownSong {
+export function describeSong(song: SetlistSong): KnownSong {
 	const partOf = (path: string) => withoutVersion(withoutExtension(path));
 	const folderAbove = (path: string) => folderOf(folderOf(path).slice(0, -1));
+	const folder = readFolder(folderOf(song.stems[0]?.path ?? "")).path;
 	return {
 		song,
 		title: withoutVersion(song.name),
@@ -56,7 +62,8 @@ function describeSong(song: SetlistSong): KnownSong {
 		partsAbove: song.stems.map(({ path }) => partOf(folderAbove(path) + fileNameOf(path))),
 		playing: new Set(stemsInMix(song).map(({ path }) => path)),
 		files: new Set(song.stems.map(({ path, fileName }) => `${readFolder(folderOf(path)).name}/${fileName}`)),
-		folder: readFolder(folderOf(song.stems[0]?.path ?? "")).path,
+		folder,
+		shelf: folderOf(folder).replace(/\d+/g, ""),
 	};
 }
 
@@ -66,9 +73,9 @@ const readFolder = remembered((folder) => {
 });
 
 function mayBeSameSong(first: KnownSong, song: KnownSong): boolean {
-	if ([...song.parts, ...song.partsAbove].some((part) => first.parts.has(part))) return true;
 	const hasSameBeats = haveSameBeats(first.song, song.song);
-	// A musical has a "02 Underscore" and a "06 Underscore", while a new mix of another tempo comes from elsewhere.
+	// A show has a "02 Underscore" and a "06 Underscore", or "Set 1/Intro" and "Set 2/Intro", while a new mix of another
+	// tempo comes from elsewhere.
 	if (!hasSameBeats && lieTogether(first, song)) return false;
 	return (
 		first.title === song.title ||
@@ -89,8 +96,8 @@ function areAlike(amount: number, other: number): boolean {
 	return Math.min(amount, other) >= SAME_LENGTH_SHARE * Math.max(amount, other);
 }
 
-function lieTogether({ folder }: KnownSong, other: KnownSong): boolean {
-	return folder === other.folder || folderOf(folder) === folderOf(other.folder);
+function lieTogether({ folder, shelf }: KnownSong, other: KnownSong): boolean {
+	return folder === other.folder || shelf === other.shelf;
 }
 
 /** "Home korrigiert" holds "Home". */

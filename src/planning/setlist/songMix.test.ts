@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
-import { createSetlistSong, type SetlistStem } from "./setlistSong.ts";
+import { createSetlistSong, longestStemSeconds, type SetlistStem } from "./setlistSong.ts";
 import { addToMix, doubledStems, keepDoubledStems, removeFromMix, stemsInMix } from "./songMix.ts";
 
-const ROLES = new Map(Object.entries({ Lead: "Main Vocals", Home: "MidHighs" }));
+const ROLES = new Map(
+	Object.entries({ Lead: "Main Vocals", Vox: "Main Vocals", Home: "MidHighs", Arp: "Keys", Pad: "Keys" }),
+);
 
 /** "Drums, Lead muted" */
 function readStems(folder: string, files: string): SetlistStem[] {
@@ -22,6 +24,13 @@ function readStems(folder: string, files: string): SetlistStem[] {
 test.each([
 	["the new mix plays alone", "Drums, Bass, Lead", "Drums, Bass, Lead"],
 	["who sings live wants no singer in it either", "Drums, Bass, Lead muted", "Drums, Bass"],
+	["nor where it has another name", "Drums, Bass, Lead muted", "Drums, Bass", "Drums, Bass, Vox"],
+	[
+		"but a pad may be new where an arpeggio is played",
+		"Drums, Bass, Arp muted",
+		"Drums, Bass, Pad",
+		"Drums, Bass, Pad",
+	],
 	["who has muted the last one has made room", "Drums muted, Bass muted, Lead muted", "Drums, Bass, Lead"],
 	["so do the stems of a song that came as one file", "Home", "Drums, Bass, Lead"],
 	["so does its next mix", "Home", "Master", "Master"],
@@ -35,11 +44,41 @@ test.each([
 	expect(inMix()).toEqual(expected);
 });
 
-test("the mix that was added last plays, even where another is called newer", () => {
+test.each(["Drums, Bass", "Drums, Bass, Vox"])(
+	"who sings live wants no singer after a mix of %s either",
+	(second) => {
+		const song = createSetlistSong({ name: "Home", stems: readStems("Old", "Drums, Bass, Lead muted") });
+		addToMix(song, readStems("Tim", second));
+		addToMix(song, readStems("New", "Drums, Bass, Lead"));
+		expect(stemsInMix(song).map(({ role }) => role)).toEqual(["Drums", "Bass"]);
+	},
+);
+
+test.each([
+	["First v2, Tim, First", "Drums, Bass"],
+	["First v2, First new", "Drums, Bass"],
+	["First v2, First", "Drums muted, Bass muted"],
+])("the mix that was added last plays, even where another is called newer: %s", (folders, before) => {
+	const mixes = folders.split(", ");
+	const last = readStems(mixes.pop() ?? "", "Drums, Bass");
 	const song = createSetlistSong({ name: "Home" });
-	for (const folder of ["First v2", "Tim", "First"]) addToMix(song, readStems(folder, "Drums, Bass"));
-	const paths = stemsInMix(song).map(({ path }) => path);
-	expect(paths).toEqual(["/First/Home/Drums.wav", "/First/Home/Bass.wav"]);
+	for (const folder of mixes) addToMix(song, readStems(folder, before));
+	addToMix(song, last);
+	expect(stemsInMix(song)).toEqual(last);
+});
+
+test.each([
+	["as long as what is played on stage", "New", "Bass, Keys", 200, 260],
+	["as long as that also beside its doubles", "Old/Home/Doubles", "Drums", 200, 260],
+	["no longer than a new arrangement", "New", "Bass, Keys", 150, 150],
+])("a song lasts %s", (_, folder, files, durationSeconds, expected) => {
+	const song = createSetlistSong({ name: "Home", stems: readStems("Old", "Drums muted, Bass, Keys") });
+	for (const stem of song.stems) stem.durationSeconds = stem.role === "Drums" ? 260 : 200;
+	addToMix(
+		song,
+		readStems(folder, files).map((stem) => ({ ...stem, durationSeconds })),
+	);
+	expect(longestStemSeconds(song)).toBe(expected);
 });
 
 test("a new mix has the faders and roles that the user has set for the last one", () => {

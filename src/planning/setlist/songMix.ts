@@ -6,8 +6,8 @@ import {
 	findDoubledVersions,
 	findOldVersions,
 	findReplacedBy,
-	findReplacements,
 	findSilentVersions,
+	findVersions,
 } from "../../import/songs/stemVersions.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
@@ -69,17 +69,19 @@ export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): Setl
 	const spare = findSilentVersions(song.stems);
 	song.stems.push(...stems);
 	// What is silent already silences nothing. A mix may come in two parts, and only both together tell that it is one.
-	const replacements = findReplacements(song.stems).filter(
-		({ older, newer }) =>
-			!spare.has(older) && !spare.has(newer) && (stems.includes(newer) || !old.has(older)),
+	const versions = findVersions(song.stems.filter((stem) => !spare.has(stem))).filter(
+		({ older, newer }) => stems.includes(newer) || !old.has(older),
 	);
+	const replacements = versions.filter(({ isSure }) => isSure);
+	const heirs = versions.filter(({ newer, isSuccessor }) => isSuccessor && stems.includes(newer));
 	// Who sings live wants no singer in the new mix either. Who has muted all that it replaces has made room for it.
-	const hasRoom = replacements.every(({ older }) => older.muted);
-	for (const { older, newer } of replacements) {
+	const hasRoom = (replacements.length > 0 ? replacements : versions).every(({ older }) => older.muted);
+	// Of several older versions, the last one tells.
+	for (const { older, newer, isSure } of heirs) {
 		const { muted, volumeDb, volumeDbSource } = older;
-		if (!hasRoom) newer.muted ??= muted;
-		if (volumeDbSource !== "manual" || newer.volumeDbSource === "manual") continue;
-		Object.assign(newer, { volumeDb, volumeDbSource });
+		// "Claps" beside muted "Percussion" are another part, but a new lead vocal is the same voice.
+		if (!hasRoom && (isSure || older.role === "Main Vocals")) newer.muted = muted;
+		if (volumeDbSource === "manual") Object.assign(newer, { volumeDb, volumeDbSource });
 	}
 	const replaced = replacements.map(({ older }) => older);
 	for (const stem of replaced) stem.muted = true;
