@@ -87,18 +87,19 @@ function findFaultsOfCount(song: SongWithClick, stems: readonly StemOfSong[]): M
 	// Beside the music, the generated click counts nobody in, and who has switched it off for that leaves it so.
 	const isBeside = findFaultsOfMadeClick(song, stems).some(({ code }) => code !== "click_of_other_music");
 	if (!hasClick && isBeside) return [];
+	// The count of the set ends at the first bar. Without one, the whole beginning is silent.
 	const silentSeconds = musicSeconds - (countInBars > 0 ? firstBarSeconds : 0);
 	const longestBars = sounds("drums") ? LONGEST_COUNT_TO_DRUMS_BARS : undefined;
 	const shortestBars = hasClick || countInBars > 0 ? undefined : SHORTEST_COUNT_BARS;
 	// The band's own may begin with the music.
 	const isLed = clickOn || (hasClick && clickSeconds < musicSeconds - AUDIBLE_OFFSET_SECONDS);
-	const isFault = isLed
-		? countInBars > 0 && lastsLikeCount(silentSeconds, song, { longestBars })
-		: !sounds("cue") && lastsLikeCount(silentSeconds, song, { shortestBars });
+	const isCountedTwice = isLed && countInBars > 0 && lastsLikeCount(silentSeconds, song, { longestBars });
+	const isNotCountedIn = !isLed && !sounds("cue") && lastsLikeCount(silentSeconds, song, { shortestBars });
 	// A wrong bar misleads nobody where the set counts nothing.
 	const isCounted = countInBars > 0 || hasSectionCues || (clickOn && !hasClick);
 	return [
-		...(isFault ? [tell(isLed ? "counted_in_twice" : "not_counted_in", { song: title })] : []),
+		...(isCountedTwice ? [tell("counted_in_twice", { song: title })] : []),
+		...(isNotCountedIn ? [tell("not_counted_in", { song: title })] : []),
 		...(isGuess && isCounted ? [tell("first_bar_guessed", { song: title })] : []),
 	];
 }

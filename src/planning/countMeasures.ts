@@ -1,12 +1,13 @@
 import { meterBeatsForSong } from "../core/sections/sectionGrid.ts";
 
-// By which warnings, the count and the click tell silence from a count, and a beat from what lies beside it.
+// What lasts as long as a count, and what lies on a beat: the set and the warnings about it decide both alike.
 
 export interface SongInBars {
 	bpm: number;
 	meter: string;
 }
 
+/** What is nearer to a beat sounds as if it were on it. */
 export const AUDIBLE_OFFSET_SECONDS = 0.03;
 /** Music that leaves out more of a bar begins with a pick-up to the next one. */
 export const LONGEST_REST_BARS = 0.4;

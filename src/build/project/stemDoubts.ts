@@ -62,7 +62,10 @@ function isNewer(path: string, otherPath: string): boolean {
 	return Boolean(file && other && isEarlier(other.modifiedMs, file.modifiedMs));
 }
 
-/** Without what tells one mix from the next. In a note, "Home FINAL Kick" and "Kick 0102" are "Kick", too. */
+/**
+ * Without what tells one mix from the next. A note may guess more than the import, which mutes stems: "Home FINAL Kick"
+ * is "Home Kick", and "Kick 0102" is "Kick".
+ */
 function nameOfStem(path: string): string {
 	const { words, facts } = readWords(nameOfVersions(parse(path).name));
 	// In another key, or with a click, it is there for another evening.

@@ -82,16 +82,15 @@ export const ROLE_ALIASES: readonly Alias[] = [
 	// What stem splitters leave of a mix
 	alias("Misc")`master other, mix other, mixdown other`,
 	alias("Master", "master")`mix, mezcla, mixage, slutmix, eindmix, main out, gesamt, pre master, stereo out,
-		gesamtaufnahme, mstr,
-		summe, original, reference, referenz, ref, rough, demo, endmix, rohmix, abmischung, vollplayback,
-		2 track, two track, 2 tr`,
+		gesamtaufnahme, mstr, summe, original, reference, referenz, ref, rough, demo, endmix, rohmix, abmischung,
+		vollplayback, 2 track, two track, 2 tr`,
 	alias("Video")`video`,
 	alias("Misc")`misc, other, diverses`,
 	// "Horn Sections" and "Strings CC 1" are music.
 	alias("MidHighs", null, "sections_cc")`sections, cc`,
 ];
 
-/** What a mix holds, or does not: "Home mit Gesang", "Home sans voix". */
+/** What a mix holds, or does not: "Home mit Gesang", "Home sans voix", "Home wo Vox" for "w/o". */
 export const WITH_WORDS = wordList(
 	"mit, with, w, inkl, incl, inklusive, including, con, com, met, avec, med",
 );

@@ -5,31 +5,29 @@ import { namesInstrument } from "./stemLabels.ts";
 
 /** What the names of an import tell together. */
 export interface ImportNames {
-	/** The band, the tour, the studio: what nearly all of them say is the title of no song. */
+	/** The band, the tour, the studio: what nearly all files of the import say is the title of no song. */
 	bands: ReadonlySet<string>;
-	/** The same and "mastered", "Ann Ode" or "v3", where only the files of one folder say so. It tells no stems apart. */
+	/** What nearly all files of the folder say tells no stems apart: "mastered", "v3", "Ann Ode". */
 	common: ReadonlySet<string>;
-	/** In how many songs names begin or end with the same words. */
+	/** In how many songs names begin or end with the same words: "Drums" in two, beside "Home Drums" and "Sky Drums". */
 	uses: ReadonlyMap<string, number>;
 	/** Whether folders may tell songs apart: there are several, or a file says the title of its folder, too. */
 	trustsFolders: boolean;
-	/** Whether most folders hold instruments. */
+	/** Whether most files name an instrument. Then "River/Anna" and "River/U87" are stems, too. */
 	isAmongStems: boolean;
 }
 
 const NEARLY_ALL = 0.8;
 
-export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): ImportNames {
+export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): Omit<ImportNames, "common"> {
 	const stems = [...folders.values()].flat();
 	// "Tuba/Home" and "Drums/Home" are one song, which has one length.
 	const songOf = (stem: Stem) => Math.round(lengthOf(stem)) || stem.folder.path;
 	const songs = countOwners(stems, (stem) => [songOf(stem), wordsOf(stem)]);
 	// "Stems/Home - Drums" and "Mixes/Home" share a title, not a band.
 	const isCommon = (word: string) => folders.size === 1 || (songs.get(word) ?? 0) > 1;
-	const common = new Set([...findCommonWords(stems)].filter(isCommon));
 	return {
-		bands: common,
-		common,
+		bands: new Set([...findCommonWords(stems)].filter(isCommon)),
 		uses: countOwners(stems, (stem) => {
 			const words = stem.name.words.slice(stem.start);
 			const parts = [...words.keys()].flatMap((at) => [words.slice(0, at), words.slice(at)]);
@@ -42,7 +40,8 @@ export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): Imp
 
 /** What nearly all names say. */
 export function findCommonWords(stems: readonly Stem[]): Set<string> {
-	// What follows "Timecode" is no word. Beside the only playback, its click shows what both say.
+	// "Click" and "LTC_01000000" lack what all stems say, such as "master". But a single playback, "Home Track Mix1", has
+	// only its "Home Click Mix1" to be compared with.
 	const music = stems.filter((stem) => !isTechnical(stem));
 	const named = music.length > 1 ? music : stems;
 	const files = countOwners(named, (stem) => [stem, wordsOf(stem)]);

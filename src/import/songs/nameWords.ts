@@ -51,6 +51,7 @@ const BARE_TEMPO = raw`(?:[6-9]\d|1\d\d)`;
 const OWN_TEMPO = raw`(?:(?<!\p{L}\s)${BARE_TEMPO}|${BARE_TEMPO}(?!\s-))`;
 const KEY = "(?:[A-G][#♯b♭]?m|[A-G][#♯]|[BDEG][b♭])";
 const CAMELOT = "(?:1[0-2]|[1-9])[AB]";
+/** "Home 120 D", but neither "Home 120 A Capella" nor "Home 120 B-Side" */
 const LONE_KEY = apart(raw`[B-G](?!-\p{L})|A(?=\s*$)|[A-G][b♭]|${CAMELOT}`);
 
 /** What portals add to a title: "Official Video", "(Lyrics)". */
@@ -80,6 +81,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 		"click",
 		raw`(?<!(?:kick|${LEAD})[\s_]*[+&]?[\s_]*)(?:${AND}[\s_-]|(?<=[+&][\s_]*))${CLICK}${AND_MORE}`,
 	),
+	// "Click + Track", "Klick und Musik"
 	fact("click", raw`${CLICK}[\s_]*(?:[+&]|${AND})[\s_]*${MUSIC}`),
 	// "Click L Track R", "L=Click R=Playback", "(Click left)"
 	fact(
@@ -176,6 +178,11 @@ export const readWords = remembered((name: string): NameWords => {
 
 export function holdsClick({ facts }: NameWords): boolean {
 	return facts.some(({ kind }) => kind === "click");
+}
+
+/** "Key of G" in "Home (Key of G)" */
+export function keyIn({ facts }: NameWords): string | undefined {
+	return facts.find(({ kind }) => kind === "key")?.text;
 }
 
 /** Whether the letters at the ends of names are keys: beside "Sky F#m", or as "C", "D", "G". "A", "B" and "C" count. */

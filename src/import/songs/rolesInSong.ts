@@ -96,7 +96,7 @@ function ignoreCopies(stems: readonly NamedStem[]): void {
 	}
 }
 
-/** Live calls a song's whole mix "Main". Without a band or a lead vocal, or beside its choir, it may be that voice. */
+/** Live calls a song's whole mix "Main". It may be the lead vocal if there is no other, and a choir or no band. */
 function nameMainMix(stems: readonly StemModel[]): void {
 	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
 	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
@@ -124,7 +124,7 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 	const isSong = ({ confidenceReason, songName }: StemModel) =>
 		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
 	const titled = stems.filter(({ originalFileName }) => hasTitle(readStemOfSong(originalFileName, title)));
-	// "Ann Ode - Home.mp3" beside "Drums.wav" and "Bass.wav", but not "Home Zither.wav"
+	// "Ann Ode - Home" beside "Drums" and "Bass", but neither "Home Zither" nor "Zither Home" beside "Drums Home"
 	const endsWithTitle = ({ originalFileName }: StemModel) =>
 		normalizeText(withoutExtension(originalFileName)).endsWith(normalizeText(title));
 	const isRecord = (stem: StemModel) =>

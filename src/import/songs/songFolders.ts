@@ -9,7 +9,7 @@ import {
 	isArticle,
 	type WordKind,
 } from "../roles/stemVocabulary.ts";
-import { type NameWord, type NameWords, readWords } from "./nameWords.ts";
+import { keyIn, type NameWord, type NameWords, readWords } from "./nameWords.ts";
 import { isInBrackets, type SongTitle } from "./songTitles.ts";
 
 /** An extracted archive; its top-level files lie in a folder that is not named after it. */
@@ -106,12 +106,13 @@ export function findSongFolders(
 
 /** "Home/Key of G" and "Home/Key of A" are two songs, but "Home/Bass (E)" and "Home/Gtr (A)" hold stems of one. */
 function isOneOfKeys(folder: string, filePaths: readonly string[]): boolean {
-	const keyIn = (name: string) => readWords(name).facts.find(({ kind }) => kind === "key")?.text;
-	const key = keyIn(fileNameOf(folder));
+	const key = keyIn(readWords(fileNameOf(folder)));
 	if (!key || kindsIn(folder).has("role")) return false;
 	const parent = `${parentOf(folder)}/`;
 	const beside = filePaths.filter((path) => path.startsWith(parent));
-	return beside.some((path) => (keyIn(path.slice(parent.length).split("/")[0] ?? "") ?? key) !== key);
+	return beside.some(
+		(path) => (keyIn(readWords(path.slice(parent.length).split("/")[0] ?? "")) ?? key) !== key,
+	);
 }
 
 function parentOf(path: string): string {

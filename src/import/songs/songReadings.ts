@@ -42,10 +42,11 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	const whole = readPart(stems, false);
 	const numbers = groupBy(stems, numberOf);
 	const uncounted = numbers.get("")?.length ?? 0;
-	// "12 String" and "80s Synth" count nothing.
+	// Numbers of songs come with several files: "01 Kick", "01 Bass". "12 String" and "80s Synth" count nothing.
 	const areCounted = [...numbers.keys()].filter(Boolean).length * 2 <= stems.length - uncounted;
 	if (!areCounted || numbers.size < 2) return whole.songs;
 	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
+	// "04. Adlibs", "04. Vox", "05. Drums" and "05. Bass" are two songs, though one would cost less.
 	return (parts.cost <= whole.cost + 2 ? parts : whole).songs;
 }
 
@@ -56,7 +57,7 @@ function readOthers(found: Reading, folder: FolderNames): Reading {
 	if (songs.length === 0) return found;
 	const others = readNames(stems, folder);
 	const saved = readAlone(stems).cost - others.cost;
-	// Two late stems of a song that was found are none.
+	// Two files are too few: "Vox - Home" and "Gtr - Home" may be late stems of a song that was found.
 	return saved > 1 ? { songs: [...songs, ...others.songs], cost: found.cost - saved } : found;
 }
 
@@ -68,13 +69,15 @@ function readNames(stems: readonly Stem[], folder: FolderNames): Reading {
 	// "04. Adlibs" and "04. Drums" have no other title, but "00 Intro Pad" and "00 Intro Kick" are better called "Intro".
 	const places = stems.map((stem) => (folder.sharesNumber ? placeTitle(stem, 0, 1) : placeFolderTitle(stem)));
 	const song = readAsSong(places, groups, { ...folder, isSongFolder: true });
+	// Numbers may count instruments: "01 Kick", "01 Snare", "02 Bass DI", "02 Bass Amp".
 	if (folder.sharesNumber) song.cost += 0.5;
+	// Among other songs, "02 Metronome" and "04 Click" are none that is called like the folder.
 	const isMostOfFolder = (song.songs[0]?.length ?? 0) * 2 > stems.length;
 	return isMostOfFolder ? leastOf(songs, song) : songs;
 }
 
 /** Files that share some words are one song, unless those that share the next word, too, are better read as others. */
-function read(stems: readonly Stem[], sharedWords: number, folder: FolderNames): Reading {
+function readAlike(stems: readonly Stem[], sharedWords: number, folder: FolderNames): Reading {
 	if (stems.length === 1) return readAlone(stems);
 	const groups = readByNextWord(stems, sharedWords, folder);
 	const songs = join(groups);
@@ -113,7 +116,7 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 		(folder.isBehind ? name.words.slice(start, end).at(-1 - sharedWords) : name.words[start + sharedWords])
 			?.key;
 	return [...groupBy(stems, nextWord)].map(([word, group]) => ({
-		...(word === undefined ? readAlone(group) : read(group, sharedWords + 1, folder)),
+		...(word === undefined ? readAlone(group) : readAlike(group, sharedWords + 1, folder)),
 		stems: group,
 	}));
 }

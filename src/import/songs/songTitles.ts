@@ -52,7 +52,7 @@ export function writeTitles(titles: ReadonlySet<SongTitle>): Map<SongTitle, Writ
 
 	const write = (title: SongTitle): WrittenTitle => {
 		const own = partsOf({ words: ownWords(title) }).filter((part) => !isArtist(part));
-		// "Home (Live)" and "Home (Remix)" are no songs of "Home".
+		// "Home (Live)" and "Home (Remix)" are no songs of "Home". Among many songs, "Ann Ode - Intro" is "Intro".
 		const isTitle = !isInBrackets(title, own) && (own.some(hasTitleWord) || titles.size > 3);
 		const all = isTitle ? own.flat() : title.words;
 		const key = holdKeys ? lastLetterOf(all) : undefined;

@@ -17,8 +17,8 @@ export function findSongs(stems: readonly Stem[]): void {
 	const names = compareNames(folders);
 	const read = [...folders].map(([path, inside]) => {
 		const below = [...folders.keys()].filter((other) => other.startsWith(`${path}/`));
-		// Each song may come from somebody else.
-		const common = below.length === 0 ? findCommonWords(inside) : names.common;
+		// Each song may come from somebody else, and only the stems of "Home" are called "Home_Whale_master".
+		const common = below.length === 0 ? findCommonWords(inside) : names.bands;
 		const trustsFolders = names.trustsFolders || inside.some((stem) => hasTitle(placeFolderTitle(stem)));
 		const own = { ...names, common, trustsFolders };
 		readLoneKeys(inside);
@@ -27,11 +27,14 @@ export function findSongs(stems: readonly Stem[]): void {
 		titleSongs(placeLoneTitles(readFolder(inside, own, below.length > 1), own));
 		return { inside, common };
 	});
-	joinStrays(stems, names.common);
+	joinStrays(stems, names.bands);
 	for (const { inside, common } of read) for (const stem of inside) nameAfterSong(stem, common);
 }
 
-/** Where all other names hold a key, "D" is one too: "Home Drums D", "Sky Drums F#m". */
+/**
+ * Where all other names hold a key, "D" is one too. That may show in one folder ("Pad C", "Pad D", "Pad G") or only among
+ * all ("Home/Home D", "Sky/Sky F#m").
+ */
 function readLoneKeys(stems: readonly Stem[]): void {
 	if (!lettersAreKeys(stems.map(({ name }) => ({ name, words: name.words })))) return;
 	for (const stem of stems) {
@@ -67,6 +70,7 @@ function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): voi
 		if (!(isSide || /^\d\d?$/.test(count)) || labelOfWords(words.slice(0, -1)).oddWords === 0) return false;
 		const alike = endings.filter((ending) => ending.includes(title));
 		const same = alike.filter(([word, last]) => word === title && last === count);
+		// In "Bass - Opening Act 1" and "Vox - Opening Act 1", the number is one of the title.
 		return same.length < alike.length && (isSide || same.length === 1);
 	};
 	for (const [index, stem] of stems.entries()) {
@@ -75,7 +79,10 @@ function findTitleEnds(stems: readonly Stem[], common: ReadonlySet<string>): voi
 	}
 }
 
-/** "Drums (Custom Backing Track)" are drums where all are called so. */
+/**
+ * "Drums (Custom Backing Track)" are drums where all are called so. But where all say "Chor" or "Click", "ohne" and
+ * "only" mean nothing without that.
+ */
 function nameAfterSong(stem: Stem, common: ReadonlySet<string>): void {
 	const place = placeTitle(stem, stem.from, stem.to);
 	const own = place.rest.filter(({ key }) => !common.has(key));
@@ -112,6 +119,7 @@ function titleSongs(found: readonly Song[]): void {
 	}
 }
 
+/** Or a guide, or timecode. */
 function isClick(place: Place): boolean {
 	return !hasTitle(place) && labelOfWords(place.rest).isTechnical;
 }

@@ -36,7 +36,7 @@ export function isPlaybackWord(word: NameWord | undefined): boolean {
 }
 
 /** "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own, but "Karaoke Version" is none. */
-export function namesVersion(words: readonly NameWord[]): boolean {
+export function mayNameVersion(words: readonly NameWord[]): boolean {
 	const own = words.filter((word) => !isPlaybackWord(word));
 	const isOther = own.at(-1)?.key === "version" && !isPlaybackWord(words.at(-2));
 	return isOther || /^(?:acoustic|akustik|akustisch)$/.test(textOf(own));

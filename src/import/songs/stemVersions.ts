@@ -26,7 +26,7 @@ interface StemFile {
 }
 
 /** Two stems that may be the same part. */
-interface Versions<Stem> extends StemPair<Stem> {
+interface VersionPair<Stem> extends StemPair<Stem> {
 	isSure: boolean;
 	/** What the older one plays, the newer one plays in its mix, as far as names and roles tell. */
 	isSuccessor: boolean;
@@ -49,14 +49,14 @@ export function findOldVersions<Stem extends StemFile>(stems: readonly Stem[]): 
 export function nameOtherMixes(stems: readonly StemFile[]): void {
 	const sounding = stems.filter(({ muted }) => !muted);
 	const music = sounding.filter(({ role }) => !role.endsWith("Vocals"));
-	const areSongs = music.length === sounding.length && music.some(isWhole);
+	const areSongs = music.length === sounding.length && music.some(isWholeMix);
 	const rankOf = ({ role, path }: StemFile) =>
 		WHOLE_ROLES.indexOf(role) + (DRAFT.test(fileNameOf(path)) ? 1 : 0);
 	const [playback, ...others] = music.toSorted((a, b) => rankOf(a) - rankOf(b));
 	if (!playback || others.length === 0) return;
 	const isSong = (stem: StemFile) =>
-		(isWhole(stem) || (areSongs && stem.isRoleGuessed && stem.durationSeconds === undefined)) &&
-		areAsLong({ older: stem, newer: playback }, SAME_SONG_SHARE) &&
+		(isWholeMix(stem) || (areSongs && stem.isRoleGuessed && stem.durationSeconds === undefined)) &&
+		areAsLong(stem, playback, SAME_SONG_SHARE) &&
 		!PART.test(stem.path);
 	if (!music.every(isSong)) return;
 	if (playback.role === "Master") playback.role = "Backing Track";
@@ -74,7 +74,7 @@ export function findReplacedBy<Stem extends StemFile>(newest: Stem, stems: reado
 export function findDoubledVersions<Stem extends StemFile>(
 	stems: readonly Stem[],
 	silent: ReadonlySet<Stem>,
-): Versions<Stem>[] {
+): VersionPair<Stem>[] {
 	const isSounding = (stem: Stem) => !silent.has(stem);
 	return findVersions(stems).filter(({ older, newer }) => isSounding(older) && isSounding(newer));
 }
@@ -87,7 +87,7 @@ export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]
 	// Most songs have none, and are asked at every key.
 	const versions = stems.some(({ muted }) => muted) ? findVersions(stems) : [];
 	const successions = versions.filter(({ isSuccessor }) => isSuccessor);
-	const isArrangedAnew = successions.some((pair) => !areAsLong(pair));
+	const isArrangedAnew = successions.some(({ older, newer }) => !areAsLong(older, newer));
 	return new Set(
 		(isArrangedAnew ? versions : successions).flatMap(({ older, newer }) => {
 			if (older.muted) return older;
@@ -100,7 +100,7 @@ export function findSilentVersions<Stem extends StemFile>(stems: readonly Stem[]
  * Asks of each folder that brought stems: could they be another mix of the song? What that mix lacks, or calls otherwise,
  * may still play from the last one.
  */
-export function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Versions<Stem>[] {
+export function findVersions<Stem extends StemFile>(stems: readonly Stem[]): VersionPair<Stem>[] {
 	const audible = stems.filter(({ durationSeconds }) => durationSeconds !== 0);
 	const open = pairByAge(audible).filter(({ newer }) => !newer.isOwnPart);
 	return [...groupBy(open, ({ song }) => song).values()].flatMap((found) => {
@@ -109,6 +109,7 @@ export function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Ver
 		const mayBeMix = isMix || mayBeNewMix(pairs);
 		const replaced = new Set(pairs.filter((pair) => takesPlace(pair, isMix)));
 		const placed = new Set([...replaced].map(({ newer }) => newer));
+		// Doubles and a second verse succeed nothing.
 		const isMore = ({ isWithin, newer }: StemPair<Stem>) => isWithin || mayBeVerse(newer);
 		const successions = new Set(findSuccessions(pairs.filter((pair) => replaced.has(pair) || !isMore(pair))));
 		const isDoubtful = (pair: StemPair<Stem>) => {
@@ -125,13 +126,16 @@ export function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Ver
 	});
 }
 
-/** By their names or, in another folder, where each is the only one of its role that is left. */
+/**
+ * By their names or, in another folder, where each is the only one of its role that is left: "New/Vox" succeeds
+ * "Old/Lead", but in one folder they are two singers.
+ */
 function findSuccessions<Pair extends StemPair<StemFile>>(pairs: readonly Pair[]): Pair[] {
 	const named = pairs.filter(({ isNamesake }) => isNamesake);
 	const left = pairs.filter(
 		({ older, newer }) =>
 			older.role === newer.role &&
-			isWhole(older) === isWhole(newer) &&
+			isWholeMix(older) === isWholeMix(newer) &&
 			folderOf(older.path) !== folderOf(newer.path) &&
 			!named.some((pair) => pair.older === older || pair.newer === newer),
 	);
@@ -144,7 +148,7 @@ function findSuccessions<Pair extends StemPair<StemFile>>(pairs: readonly Pair[]
 function isWholeAgain(pairs: readonly StemPair<StemFile>[]): boolean {
 	const sounding = new Set(pairs.map(({ older }) => older).filter(({ muted }) => !muted));
 	const areWhole = ({ older, newer }: StemPair<StemFile>) =>
-		newer.role === "Master" && (older.isRoleGuessed || isWhole(older));
+		newer.role === "Master" && (older.isRoleGuessed || isWholeMix(older));
 	return sounding.size <= 1 && pairs.every(areWhole);
 }
 
@@ -153,8 +157,11 @@ function isNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
 	const namesakes = pairs.filter(
 		({ isNamesake, newer }) => isNamesake && newer.isAdded && !mayBeVerse(newer),
 	);
-	const more = new Set(namesakes.filter(({ isWithin }) => isWithin).map(({ newer }) => newer));
-	const again = namesakes.filter(({ isMarked, newer }) => isMarked || !more.has(newer) || isWhole(newer));
+	// "Home/Doubles" adds to "Home", but of "Home/Tim/Playback" and "Home/Playback", one is enough.
+	const additions = new Set(namesakes.filter(({ isWithin }) => isWithin).map(({ newer }) => newer));
+	const again = namesakes.filter(
+		({ isMarked, newer }) => isMarked || !additions.has(newer) || isWholeMix(newer),
+	);
 	const rolesBefore = (some: readonly StemPair<StemFile>[]) => rolesOf(some.map(({ older }) => older));
 	return rolesBefore(again).size > rolesBefore(pairs).size / 2;
 }
@@ -167,21 +174,22 @@ function mayBeNewMix(pairs: readonly StemPair<StemFile>[]): boolean {
 	const [had, brought] = [rolesOf(before), rolesOf(named)];
 	// What nobody can name may be any of them.
 	const again = [...had].filter((role) => brought.has(role)).length + added.length - named.length;
-	const isInOne = (isBand(brought) && before.some(isWhole)) || (isBand(had) && named.some(isWhole));
+	const isInOne = (isBand(brought) && before.some(isWholeMix)) || (isBand(had) && named.some(isWholeMix));
 	return again > had.size / 2 || isInOne;
 }
 
 function takesPlace(pair: StemPair<StemFile>, isMix: boolean): boolean {
 	const { older, newer, isMarked, isNamesake } = pair;
+	// Who has kept "Gtr" beside another guitar still wants "Gtr v2" in its place.
 	if (older.isOwnPart && !isMarked) return false;
 	return isMix
-		? isNamesake && areAsLong(pair, SAME_SONG_SHARE)
-		: isMarked && areAsLong(pair) && !mayBeVerse(newer);
+		? isNamesake && areAsLong(older, newer, SAME_SONG_SHARE)
+		: isMarked && areAsLong(older, newer) && !mayBeVerse(newer);
 }
 
 /** "Vox" stays as it was when "Drums v2" and "Bass v2" come to its folder. */
-function staysBeside(pair: StemPair<StemFile>): boolean {
-	return folderOf(pair.older.path) === folderOf(pair.newer.path) && areAsLong(pair);
+function staysBeside({ older, newer }: StemPair<StemFile>): boolean {
+	return folderOf(older.path) === folderOf(newer.path) && areAsLong(older, newer);
 }
 
 /** Without "Vox V1", "Vox V2" is the second verse or the second version. */
@@ -193,15 +201,13 @@ function rolesOf(stems: readonly StemFile[]): Set<string> {
 	return new Set(stems.map(({ role }) => role));
 }
 
-function isWhole({ role, path }: StemFile): boolean {
+/** One whose role is only guessed is none. */
+function isWholeMix({ role, path }: StemFile): boolean {
 	return role === "Master" || isPlayback(role, fileNameOf(path));
 }
 
-function areAsLong(
-	{ older, newer }: Pick<StemPair<StemFile>, "older" | "newer">,
-	share = SAME_LENGTH_SHARE,
-): boolean {
-	if (Boolean(older.durationSeconds) !== Boolean(newer.durationSeconds)) return true;
-	const lengths = [older, newer].map((stem) => stem.durationSeconds || stem.fileSizeBytes || 0);
+function areAsLong(stem: StemFile, other: StemFile, share = SAME_LENGTH_SHARE): boolean {
+	if (Boolean(stem.durationSeconds) !== Boolean(other.durationSeconds)) return true;
+	const lengths = [stem, other].map((file) => file.durationSeconds || file.fileSizeBytes || 0);
 	return Math.min(...lengths) >= share * Math.max(...lengths);
 }

@@ -2,10 +2,10 @@ import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, SECTION_WORDS, VERSION_WORDS } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import type { NameWord } from "./nameWords.ts";
+import { keyIn, type NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, lengthOf, type Stem } from "./stem.ts";
-import { type Label, labelOfWords, namesRole, namesVersion } from "./stemLabels.ts";
+import { type Label, labelOfWords, mayNameVersion, namesRole } from "./stemLabels.ts";
 import type { Place } from "./titlePlaces.ts";
 
 /** How the files are named that may be one song. */
@@ -38,7 +38,7 @@ const COST = {
 	/** The stems of one song are equally long. */
 	otherLength: 0.9,
 	equallyLong: -0.2,
-	/** Three songs are never equally long. */
+	/** Three songs are never equally long: "Home Zither", "Home Quetschn" and "Home Hackbrett" are stems. */
 	allEquallyLong: -0.5,
 	unknownLength: 0.32,
 	/** A stem rather ends before all others than after them: "Home Again" beside "Home Drums" and "Home Bass". */
@@ -51,7 +51,7 @@ const COST = {
 /** More equally long files of which none names an instrument are pieces, cut to one length for dancers. */
 const MOST_ODD_STEMS = 8;
 /** "Home FINAL" and "Home v2" are the song again. */
-const AGE = /^(?:final|new|neu|old|copy|kopie|v)\d*$/;
+const VERSION_MARK = /^(?:final|new|neu|old|copy|kopie|v)\d*$/;
 /** By which one stem may outlast another. */
 const LONGEST_TAIL_SECONDS = 7.5;
 
@@ -74,20 +74,8 @@ interface Candidate extends Place {
  */
 export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const { isBehind, isSongFolder } = names;
-	// What nearly all names say tells nothing, but in the only folder of an import it may be the title.
 	const isOnlyFolder = isSongFolder && !names.trustsFolders;
-	// Beside "Ann Ode - Home Drums" and "Ann Ode - Home Bass", "Ann Ode - Sky" shows that "Home" is a title.
-	const isEverywhere = (key: string) =>
-		places.every(({ stem }) => stem.name.words.some((word) => word.key === key));
-	const isNoise = ({ key }: NameWord, index: number) =>
-		names.common.has(key) &&
-		((isSongFolder && places.some(hasTitle)) || isEverywhere(key)) &&
-		(!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
-	const files = places.map((place): Candidate => {
-		const own = place.rest.filter((word, index) => !isNoise(word, index));
-		const rest = own.length > 0 ? own : place.rest;
-		return { ...place, rest, key: keyOf(place.rest), label: labelOfWords(rest) };
-	});
+	const files = readCandidates(places, names, isOnlyFolder);
 	const music = files.filter(({ label }) => !label.isTechnical);
 	const instruments = music.filter(({ label }) => namesRole(label) && label.kind !== "whole");
 	const hasClick = files.some(({ label }) => label.isTechnical && namesRole(label));
@@ -95,46 +83,42 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const isLed = !isBehind || music.some(({ label }) => namesRole(label));
 	// Without any instrument, "Home" is the whole song and "Home (in C)" is another, also where "Sky (in C)" is one.
 	const holdsWhole = instruments.length === 0 && music.some(({ key }) => key === "");
-	// "Ann Ode/Home Drums" and "Ann Ode/Home Bass" bring a title of their own, but "Home/Ann Ode - Home Drums" does not.
-	const [first] = music;
-	const start = first?.stem.start ?? 0;
-	const isTitled =
-		first?.from === first?.to &&
-		first?.stem.name.words.slice(start, start + countShared(places)).some(({ key }) => !names.bands.has(key));
-	const isNamedSongFolder = isSongFolder && !isTitled;
+	const isNamedSongFolder = isSongFolder && !bringTitle(places, music, names);
 	const isAmongSongFolders = isNamedSongFolder && names.trustsFolders && names.isAmongStems;
 	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
 	const doubtful = (isBehind ? 1 : 0) + (isSongFolder && !isAmongSongFolders ? 0.5 : 0);
 	const shared = countShared(music);
+	// "Drums Kick", "Drums Snare" and "Drums Loop" may be stems of a song called "Drums".
 	const known = isOnlyFolder && shared > 0 ? 0 : instruments.length - doubtful;
 	const trust = Math.max(0, known) / Math.max(1, music.length);
 	const stems = music.map(({ stem }) => stem);
 	const weighLength = compareLengths(stems);
 	const areTitled = !isSongFolder || music.every(hasTitle);
 	const areManyOdd = instruments.length === 0 && !areTitled && stems.length > MOST_ODD_STEMS;
-	const areStrange = areTitled && instruments.length === 0 && stems.length > 2 && areEquallyLong(stems);
+	const areStemsByLength = areTitled && instruments.length === 0 && stems.length > 2 && areEquallyLong(stems);
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
 	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
-	const areSections = isNamedSongFolder && areEquallyLong(music.map(({ stem }) => stem));
+	const areSections = isNamedSongFolder && areEquallyLong(stems);
 	const doubled = new Set(isBehind || areSections ? [] : findDoubled(files, isSongFolder, shared));
 	// "Pad in C" and "Pad in D"
 	const inKeys = groupBy(files, ({ key }) => key);
-	const keyIn = ({ stem }: Place) => stem.name.facts.find(({ kind }) => kind === "key")?.text;
 	const isInOtherKey = (file: Candidate) =>
-		isSongFolder && new Set(inKeys.get(file.key)?.map(keyIn)).size > 1;
+		isSongFolder && new Set(inKeys.get(file.key)?.map(({ stem }) => keyIn(stem.name))).size > 1;
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
 		if (isVersion(rest) || isInOtherKey(file)) return Infinity;
 		const again = doubled.has(file) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
-		const mayBeSong = label.oddWords > 0 || namesVersion(rest);
+		const mayBeSong = label.oddWords > 0 || mayNameVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
 		const usual =
-			(names.uses.get(key) ?? 0) > 1 && (!holdsWhole || label.isNamed || AGE.test(key)) ? COST.usual : 0;
-		const strange = areStrange && label.oddWords > 0 ? COST.allEquallyLong : 0;
+			(names.uses.get(key) ?? 0) > 1 && (!holdsWhole || label.isNamed || VERSION_MARK.test(key))
+				? COST.usual
+				: 0;
+		const together = areStemsByLength && label.oddWords > 0 ? COST.allEquallyLong : 0;
 		const length = areManyOdd && label.oddWords > 0 ? Math.max(0, weighLength(stem)) : weighLength(stem);
-		const sum = weighName(file, music) + length + strange + usual + COST.amongInstruments * trust;
+		const sum = weighName(file, music) + length + together + usual + COST.amongInstruments * trust;
 		return again + Math.max(0, sum + bracket);
 	};
 	return {
@@ -145,6 +129,31 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 			(isAmongSongFolders ? COST.amongSongFolders : 0),
 		stems: new Map(files.map((file) => [file.stem, weigh(file)])),
 	};
+}
+
+/** Reads what each file is called besides the title, without what nearly all names say: "Home Drums master". */
+function readCandidates(places: readonly Place[], names: SongNames, isOnlyFolder: boolean): Candidate[] {
+	// Beside "Ann Ode - Home Drums" and "Ann Ode - Home Bass", "Ann Ode - Sky" shows that "Home" is a title.
+	const isEverywhere = (key: string) =>
+		places.every(({ stem }) => stem.name.words.some((word) => word.key === key));
+	// In the only folder of an import, what all say may be the title: "1999 Drums", but not "Drums 2027".
+	// In the folder "Home", "Home Vox" shows that "Ann Ode Drums" and "Ann Ode Bass" name the band.
+	const isNoise = ({ key }: NameWord, index: number) =>
+		names.common.has(key) &&
+		((names.isSongFolder && places.some(hasTitle)) || isEverywhere(key)) &&
+		(!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
+	return places.map((place) => {
+		const own = place.rest.filter((word, index) => !isNoise(word, index));
+		const rest = own.length > 0 ? own : place.rest;
+		return { ...place, rest, key: keyOf(place.rest), label: labelOfWords(rest) };
+	});
+}
+
+/** "Ann Ode/Home Drums" and "Ann Ode/Home Bass" do, but "Home/Ann Ode - Home Drums" has the title of its folder. */
+function bringTitle(places: readonly Place[], [first]: readonly Candidate[], { bands }: SongNames): boolean {
+	if (!first || hasTitle(first)) return false;
+	const { name, start } = first.stem;
+	return name.words.slice(start, start + countShared(places)).some(({ key }) => !bands.has(key));
 }
 
 /** A song has its drums once: "Kids Drums" may be of the song "Kids", and "02 Drums" of another than "01 Drums". */
@@ -202,7 +211,7 @@ function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
 	};
 }
 
-/** "Home (Live)" and "Home Piano Version", but not "Home Live Drums" */
+/** Never a stem: "Home (Live)" and "Home Piano Version", but not "Home Live Drums" */
 function isVersion(words: readonly NameWord[]): boolean {
 	const { isNamed, kind } = labelOfWords(words);
 	const isCalledSo = words.some(({ key }) => VERSION_WORDS.has(key));

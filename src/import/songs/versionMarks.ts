@@ -57,11 +57,11 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 		const part = partOf(place, places);
 		const undated = part.replace(DATE, "");
 		const unmarked = undated.replace(DAY, "");
-		// Without its tempo
+		// "Drums v2 96bpm 30.12" is "drums 96bpm 30.12" as a part, "drums 96bpm" unmarked and "drums" by name.
 		const name = textOf(readWords(fileNameOf(unmarked)).words);
 		const { title = null, path: song = "" } = folders[index] ?? {};
 		const folder = folderOf(stem.path);
-		// "Verse 1" lies in its song's folder, but "New" is that of a mix which was added.
+		// Where more of the song may lie: beside "Home/Verse 1", but not beside "New", which came later.
 		const home = stem.isAdded || kindsIn(song).has("title") ? `${song}/` : folderOf(song);
 		// Folders on a desktop have no song in common.
 		return { stem, place, part, undated, unmarked, name, song, home: title ? home : folder, folder };
@@ -73,7 +73,7 @@ export function pairByAge<Stem extends { path: string; isAdded?: boolean }>(
 				Boolean(later.stem.isAdded && later.unmarked === earlier.unmarked);
 			const cameLater = later.stem.isAdded && !(earlier.stem.isAdded && earlier.song === later.song);
 			if (!isMarked && !cameLater) return [];
-			// Whoever adds another folder wants to hear it, whatever it is called.
+			// Whoever adds another folder or an older date wants to hear that, but not "Drums old" beside "Drums".
 			const isTold = !cameLater || (later.part === earlier.part && later.folder === earlier.folder);
 			const isOlder = isMarked && isTold && isOlderVersion(later.place, earlier.place);
 			const [older, newer] = isOlder ? [later, earlier] : [earlier, later];

@@ -3,7 +3,7 @@ import type { ProjectSettings } from "../../core/project/projectModel.ts";
 import type { ClickOptions } from "../../core/project/songModel.ts";
 import { isSurround } from "../../core/text.ts";
 import { findClickFaultsOfSong } from "../../planning/setlist/clickOfSong.ts";
-import { describeSong, findRepeatedSongs } from "../../planning/setlist/repeatedSongs.ts";
+import { findRepeatedSongs, knownSongOf } from "../../planning/setlist/repeatedSongs.ts";
 import {
 	findStrangeTransition,
 	mayNoLongerFit,
@@ -185,7 +185,7 @@ function examineSong(song: SetlistSong, click: ClickOptions) {
 	);
 	const spare = spareStems(song);
 	const needed = song.stems.filter((stem) => !spare.has(stem));
-	return { song, known: describeSong(song), needed, faults, olderMixes, unfitting };
+	return { song, known: knownSongOf(song), needed, faults, olderMixes, unfitting };
 }
 
 /** What a song needs before it can have its place in the show, by name. */

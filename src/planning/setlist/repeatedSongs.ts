@@ -50,7 +50,7 @@ export function findRepeatedSongs(songs: readonly KnownSong[]): Message[] {
 	);
 }
 
-export function describeSong(song: SetlistSong): KnownSong {
+export function knownSongOf(song: SetlistSong): KnownSong {
 	const partOf = (path: string) => withoutVersion(withoutExtension(path));
 	const folderAbove = (path: string) => folderOf(folderOf(path).slice(0, -1));
 	const folder = readFolder(folderOf(song.stems[0]?.path ?? "")).path;

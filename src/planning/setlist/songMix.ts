@@ -68,7 +68,8 @@ export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): Setl
 	const old = findOldVersions(song.stems);
 	const spare = findSilentVersions(song.stems);
 	song.stems.push(...stems);
-	// What is silent already silences nothing. A mix may come in two parts, and only both together tell that it is one.
+	// What is silent already silences nothing, and who has let "Drums" sound beside "Drums v2" keeps both. A mix may come
+	// in two parts, and only both together tell that it is one.
 	const versions = findVersions(song.stems.filter((stem) => !spare.has(stem))).filter(
 		({ older, newer }) => stems.includes(newer) || !old.has(older),
 	);

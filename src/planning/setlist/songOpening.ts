@@ -42,11 +42,12 @@ export function findOpening(song: SetlistSong): SongOpening {
 	// Without a click, what is silent for longer is a count, and what begins between two beats may do so softly.
 	const isSilentForBeats = musicSeconds < barSeconds && isMultiple(musicSeconds, beatSeconds);
 	const tellsNoBar = click?.clickBeats ? accent === undefined : isSilentForBeats;
-	// Where the files begin with the music, a click that does so a moment later may be late.
+	// The files begin with the music, and the click less than half a beat later: it may have been exported late.
 	const mayBeLate =
 		musicSeconds < AUDIBLE_OFFSET_SECONDS && firstBarSeconds > 0 && firstBarSeconds < beatSeconds / 2;
 	const isGuess = mayBeLate || (tellsNoBar && endsInBar((musicSeconds - barLine) / barSeconds));
 	if (click && wasHeardByOlderVersion(click)) {
+		// Such a show counts its bars from the beginning of the files.
 		const isElsewhere = !isMultiple(firstBarSeconds, barSeconds);
 		return { ...NO_HEARD_CLICK.opening, isGuess: isGuess || isElsewhere, musicSeconds };
 	}
