@@ -981,7 +981,46 @@ test.each([
 		["Home: Home/Drums/Kick, Home/Drums/Snare, Home/Music/Bass, Home/Music/Piano"],
 	],
 	[
-		"instruments that nobody knows",
+		"a folder for each part, and files that end one after the other",
+		"Drums/Home 200, Bass/Home 201, Drums/Sky 180, Bass/Sky 181",
+		["Home: Bass/Home, Drums/Home", "Sky: Bass/Sky, Drums/Sky"],
+	],
+	[
+		"a whole mix that is longer than its stems",
+		"Stems/Home - Drums 200, Stems/Home - Bass 200, Stems/Home - Keys 200, Mixes/Home 203",
+		["Home: Stems/Home - Bass, Stems/Home - Drums, Stems/Home - Keys"],
+	],
+	[
+		"songs whose stems have one name and are counted",
+		"Home/BV 1 200, Home/BV 2 200, Sky/Sky BV 1 180, Sky/Sky BV 2 180, Sea 220",
+		["Home: Home/BV 1, Home/BV 2", "Sea: Sea", "Sky: Sky/Sky BV 1, Sky/Sky BV 2"],
+	],
+	[
+		"an act that signs its files",
+		`Ann Ode/Home - Ann Ode - Drums 200, Ann Ode/Home - Ann Ode - Bass 200, Ann Ode/Sky - Ann Ode - Drums 180,
+		Ann Ode/Sky - Ann Ode - Bass 180`,
+		[
+			"Home: Ann Ode/Home - Ann Ode - Bass, Ann Ode/Home - Ann Ode - Drums",
+			"Sky: Ann Ode/Sky - Ann Ode - Bass, Ann Ode/Sky - Ann Ode - Drums",
+		],
+	],
+	[
+		"a song in two keys that is called by a number",
+		"22 (Karaoke) 200, 22 (Karaoke) (-2) 200, Home (Karaoke) 180",
+		["22 (Karaoke) (-2): 22 (Karaoke) (-2)", "22 (Karaoke): 22 (Karaoke)", "Home: Home (Karaoke)"],
+	],
+	[
+		"dances that were cut to one length",
+		"Ballet Waltz 90, Ballet Tango 90, Ballet Rumba 90",
+		["Ballet Rumba: Ballet Rumba", "Ballet Tango: Ballet Tango", "Ballet Waltz: Ballet Waltz"],
+	],
+	[
+		"the timecode of each song",
+		"Home 200, Sky 180, Timecode 01-00-00-00 200, Timecode 02-00-00-00 180",
+		["Home: Home", "Sky: Sky"],
+	],
+	[
+		"the instruments of a folk band",
 		"Home Zither 200, Home Quetschn 200, Home Hackbrett 200, Sky 180",
 		["Home: Home Hackbrett, Home Quetschn, Home Zither", "Sky: Sky"],
 	],

@@ -69,6 +69,7 @@ export const ROLE_ALIASES: readonly Alias[] = [
 		music, musik, musique, bläser, holz, blech, trompete, trompeten, posaune, posaunen, saxophon, saxofon,
 		celli, geige, geigen, violine, violinen, bratsche, orchestra, orchester, akkordeon, flöte, querflöte,
 		klarinette, harmonica, mundharmonika, glocken, bells, glockenspiel, xylophone, marimba, vibraphone,
+		zither, hackbrett, quetschn,
 		metales, cuivres, metais, fiati, blazers, blås, synthies, sintes, synthé, synt, nappe, trompetas,
 		vientos, violons, tuben, flügelhorn`,
 	// An "Alto Sax" is none.

@@ -1,4 +1,5 @@
 import { keyOf } from "../roles/stemNames.ts";
+import { wordKind } from "../roles/stemVocabulary.ts";
 import type { NameWord } from "./nameWords.ts";
 import { isTechnical, lengthOf, type Stem } from "./stem.ts";
 import { namesInstrument } from "./stemLabels.ts";
@@ -25,9 +26,15 @@ export function compareNames(folders: ReadonlyMap<string, readonly Stem[]>): Omi
 	const songOf = (stem: Stem) => Math.round(lengthOf(stem)) || stem.folder.path;
 	const songs = countOwners(stems, (stem) => [songOf(stem), wordsOf(stem)]);
 	// "Stems/Home - Drums" and "Mixes/Home" share a title, not a band.
-	const isCommon = (word: string) => folders.size === 1 || (songs.get(word) ?? 0) > 1;
+	const isShared = (word: string) => folders.size === 1 || (songs.get(word) ?? 0) > 1;
+	const shared = new Set([...findCommonWords(stems)].filter(isShared));
+	// Nor does a file have nothing but the band's name: also if it is longer than the stems, "Mixes/Home" is a title.
+	const isTitle = ({ name }: Stem) =>
+		name.words.every(({ key }) => shared.has(key) && wordKind(key) === "title");
+	const titles = folders.size > 1 ? stems.filter(isTitle).flatMap(({ name }) => name.words) : [];
+	for (const { key } of titles) shared.delete(key);
 	return {
-		bands: new Set([...findCommonWords(stems)].filter(isCommon)),
+		bands: shared,
 		uses: countOwners(stems, (stem) => {
 			const words = stem.name.words.slice(stem.start);
 			const parts = [...words.keys()].flatMap((at) => [words.slice(0, at), words.slice(at)]);

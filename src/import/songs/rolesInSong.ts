@@ -124,7 +124,7 @@ function nameWholeSong(stems: readonly StemModel[], title: string): void {
 	const isSong = ({ confidenceReason, songName }: StemModel) =>
 		confidenceReason === TITLE_ALONE && normalizeText(songName) === normalizeText(title);
 	const titled = stems.filter(({ originalFileName }) => hasTitle(readStemOfSong(originalFileName, title)));
-	// "Ann Ode - Home" beside "Drums" and "Bass", but neither "Home Zither" nor "Zither Home" beside "Drums Home"
+	// "Ann Ode - Home" beside "Drums" and "Bass", but neither "Home Whale" nor "Whale Home" beside "Drums Home"
 	const endsWithTitle = ({ originalFileName }: StemModel) =>
 		normalizeText(withoutExtension(originalFileName)).endsWith(normalizeText(title));
 	const isRecord = (stem: StemModel) =>

@@ -1,5 +1,5 @@
 import { groupBy } from "../../core/groupBy.ts";
-import { numberOf } from "../roles/stemNames.ts";
+import { keyOf, numberOf } from "../roles/stemNames.ts";
 import { CONTAINER_WORDS, isArticle, SECTION_WORDS, wordKind } from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
 import type { NameWord } from "./nameWords.ts";
@@ -121,7 +121,7 @@ function readByNextWord(stems: readonly Stem[], sharedWords: number, folder: Fol
 	}));
 }
 
-/** Every file is a song. */
+/** Every file is a song, but "Drums/Home" and "Bass/Home" are one. */
 function readAlone(stems: readonly Stem[]): Reading {
 	const songs = stems.map((stem) => [placeTitle(stem, stem.start, stem.name.words.length)]);
 	// "Full Mix" and "Home Click" are hardly called like their songs, but "Intro Playback" and "22 Karaoke" may be.
@@ -133,7 +133,8 @@ function readAlone(stems: readonly Stem[]): Reading {
 		);
 	};
 	const areClicks = songs.flat().some((place) => saysNoTitle(titleOf(place)));
-	return { songs, cost: (areClicks ? 1.3 : 1) * stems.length };
+	const titles = new Set(songs.flat().map((place) => keyOf(titleOf(place))));
+	return { songs, cost: (areClicks ? 1.3 : 1) * titles.size };
 }
 
 /** A song of all groups that are better read as its stems than as songs of their own. */

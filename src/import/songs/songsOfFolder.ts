@@ -3,7 +3,7 @@ import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
 import { CHANNEL_SIDES, CONTAINER_WORDS, joinsNext } from "../roles/stemVocabulary.ts";
 import { compareNames, findCommonWords } from "./importNames.ts";
 import { joinStrays, placeLoneTitles } from "./loneFiles.ts";
-import { lastLetterOf, lettersAreKeys, type NameWord, writeTitle } from "./nameWords.ts";
+import { hasWord, lastLetterOf, lettersAreKeys, type NameWord, writeTitle } from "./nameWords.ts";
 import { readFolder, type Song } from "./songReadings.ts";
 import type { SongTitle } from "./songTitles.ts";
 import { areEquallyLong, type Stem } from "./stem.ts";
@@ -87,19 +87,23 @@ function nameAfterSong(stem: Stem, common: ReadonlySet<string>): void {
 	const place = placeTitle(stem, stem.from, stem.to);
 	const own = place.rest.filter(({ key }) => !common.has(key));
 	const { isNamed, isTechnical } = labelOfWords(place.rest);
-	const tellsStem = own.some(({ key }) => /\p{L}{2}/u.test(key) && !joinsNext(key)) && !isTechnical;
+	const tellsStem = hasWord(own.filter(({ key }) => !joinsNext(key))) && !isTechnical;
 	const words = [...titleOf(place), ...(tellsStem || !isNamed ? own : place.rest)];
 	Object.assign(stem, { name: { ...stem.name, words }, start: 0, from: 0, to: stem.to - stem.from });
 }
 
 /** Titles the songs of a folder. What was found twice under one title is one song, or two versions of it. */
 function titleSongs(found: readonly Song[]): void {
-	// "Ann Ode - Home Drums" and "Home Vox" in the folder "Home"
-	const areOfFolder = found.some((song) => song.length > 1) && found.flat().every(isNamedAfterFolder);
+	const places = found.flat();
+	const hasFolderTitle = (place: Place) =>
+		keyOf(titleOf(place)) === keyOf(place.stem.folder.title?.words ?? []);
+	// "Ann Ode - Home Drums" and "Home Vox" in the folder "Home", but not "Home Ann Ode" and "Sky Ann Ode" in hers
+	const areOfFolder =
+		found.some((song) => song.length > 1) && places.every(isNamedAfterFolder) && places.some(hasFolderTitle);
 	const keyFor = (song: Song) =>
 		areOfFolder ? "" : keyOf(song.map(titleOf).find((title) => title.length > 0) ?? []);
 	const songs = [...groupBy(found, keyFor).values()].flatMap((alike) => splitVersions(alike.flat()));
-	const areStems = areEquallyLong(found.flat().map(({ stem }) => stem));
+	const areStems = areEquallyLong(places.map(({ stem }) => stem));
 	// "Click" and, where all are equally long, "Keys" and "Intro Pad" are stems of the only song beside them.
 	const isPart = (song: Song) => song.every(isClick) || (areStems && song.every(namesPart));
 	const [whole, ...others] = songs.filter((song) => !isPart(song));

@@ -1,8 +1,14 @@
 import { groupBy } from "../../core/groupBy.ts";
 import { hasTitle, keyOf, numberOf } from "../roles/stemNames.ts";
-import { CHANNEL_SIDES, SECTION_WORDS, VERSION_WORDS } from "../roles/stemVocabulary.ts";
+import {
+	CHANNEL_SIDES,
+	CONTAINER_WORDS,
+	SECTION_WORDS,
+	VERSION_WORDS,
+	wordKind,
+} from "../roles/stemVocabulary.ts";
 import type { ImportNames } from "./importNames.ts";
-import { keyIn, type NameWord } from "./nameWords.ts";
+import { hasWord, keyIn, type NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, lengthOf, type Stem } from "./stem.ts";
 import { type Label, labelOfWords, mayNameVersion, namesRole } from "./stemLabels.ts";
@@ -38,7 +44,7 @@ const COST = {
 	/** The stems of one song are equally long. */
 	otherLength: 0.9,
 	equallyLong: -0.2,
-	/** Three songs are never equally long: "Home Zither", "Home Quetschn" and "Home Hackbrett" are stems. */
+	/** Three songs are never equally long: "Home (Demo)", "Home (Playback)" and "Home (Split Track)" are one. */
 	allEquallyLong: -0.5,
 	unknownLength: 0.32,
 	/** A stem rather ends before all others than after them: "Home Again" beside "Home Drums" and "Home Bass". */
@@ -95,7 +101,10 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const weighLength = compareLengths(stems);
 	const areTitled = !isSongFolder || music.every(hasTitle);
 	const areManyOdd = instruments.length === 0 && !areTitled && stems.length > MOST_ODD_STEMS;
-	const areStemsByLength = areTitled && instruments.length === 0 && stems.length > 2 && areEquallyLong(stems);
+	// "Ballet Waltz", "Ballet Tango" and "Ballet Rumba" were cut to one length for dancers.
+	const nameNothing = music.every(({ label }) => !label.isNamed && label.oddWords > 0);
+	const areStemsByLength =
+		areTitled && instruments.length === 0 && !nameNothing && stems.length > 2 && areEquallyLong(stems);
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
 	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
@@ -107,7 +116,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 		isSongFolder && new Set(inKeys.get(file.key)?.map(({ stem }) => keyIn(stem.name))).size > 1;
 	const weigh = (file: Candidate) => {
 		const { key, label, rest, stem } = file;
-		if (isVersion(rest) || isInOtherKey(file)) return Infinity;
+		if (isVersion(file) || isInOtherKey(file)) return Infinity;
 		const again = doubled.has(file) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
 		const mayBeSong = label.oddWords > 0 || mayNameVersion(rest);
@@ -144,16 +153,24 @@ function readCandidates(places: readonly Place[], names: SongNames, isOnlyFolder
 		(!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
 	return places.map((place) => {
 		const own = place.rest.filter((word, index) => !isNoise(word, index));
-		const rest = own.length > 0 ? own : place.rest;
+		// "BV 1" and "BV 2" are backing vocals, though all names say so.
+		const named = place.rest.filter((word) => own.includes(word) || wordKind(word.key) === "role");
+		const rest = [hasWord(own) ? own : named, place.rest].find(({ length }) => length > 0) ?? [];
 		return { ...place, rest, key: keyOf(place.rest), label: labelOfWords(rest) };
 	});
 }
 
 /** "Ann Ode/Home Drums" and "Ann Ode/Home Bass" do, but "Home/Ann Ode - Home Drums" has the title of its folder. */
-function bringTitle(places: readonly Place[], [first]: readonly Candidate[], { bands }: SongNames): boolean {
+function bringTitle(places: readonly Place[], music: readonly Candidate[], { bands }: SongNames): boolean {
+	const [first] = music;
 	if (!first || hasTitle(first)) return false;
-	const { name, start } = first.stem;
-	return name.words.slice(start, start + countShared(places)).some(({ key }) => !bands.has(key));
+	const shared = countShared(places);
+	const wordsOf = ({ stem }: Place) => stem.name.words.slice(stem.start);
+	// "Click Keys" and "Click Bass" may be of a song called "Click", but "BV 1" and "BV 2" are of none called "BV".
+	const tellStems = music.every((file) => hasWord(wordsOf(file).slice(shared)));
+	const isTitle = ({ key }: NameWord) =>
+		!bands.has(key) && !CONTAINER_WORDS.has(key) && (tellStems || wordKind(key) === "title");
+	return wordsOf(first).slice(0, shared).some(isTitle);
 }
 
 /** A song has its drums once: "Kids Drums" may be of the song "Kids", and "02 Drums" of another than "01 Drums". */
@@ -211,11 +228,15 @@ function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
 	};
 }
 
-/** Never a stem: "Home (Live)" and "Home Piano Version", but not "Home Live Drums" */
-function isVersion(words: readonly NameWord[]): boolean {
-	const { isNamed, kind } = labelOfWords(words);
-	const isCalledSo = words.some(({ key }) => VERSION_WORDS.has(key));
-	return (isCalledSo && (!isNamed || kind === "whole")) || words.some(({ key }) => key.endsWith("version"));
+/** Never a stem: "Home (Live)", "Home (-2)" and "Home Piano Version", but not "Home Live Drums" */
+function isVersion({ stem, rest, label }: Candidate): boolean {
+	const isTransposed = ({ key, start }: NameWord) =>
+		/^\d$/.test(key) && /\s[([]?[+-]$/.test(stem.name.text.slice(0, start));
+	const isCalledSo = rest.some((word) => VERSION_WORDS.has(word.key) || isTransposed(word));
+	return (
+		(isCalledSo && (!label.isNamed || label.kind === "whole")) ||
+		rest.some(({ key }) => key.endsWith("version"))
+	);
 }
 
 /** How many words stand behind the title of all files. "Thunder Road Kids" and "Thunder Road Kids (Live)" are no choirs. */
