@@ -282,16 +282,16 @@ test.each([
 	expect(exportSongs(songs).warnings).toEqual([tell("stems_renamed_old_play", { song: "Eis" })]);
 });
 
-test("a click and compressed files beside the stems are no new mix of them", () => {
+test("a click, compressed files and old versions beside the stems are no new mix of them", () => {
 	const songs = importStems({ "Feuer/Drums_120bpm.wav": 4, "Feuer/Bass_120bpm.wav": 4 });
 	const feuer = join(folder, "Stems", "Feuer");
-	for (const name of ["Drums_120bpm.mp3", "Click.wav"]) {
+	for (const name of ["Drums_120bpm.mp3", "Click.wav", "Drums_120bpm old.wav"]) {
 		writeFileSync(join(feuer, name), "");
 		const time = Date.now() / 1000 + 60;
 		utimesSync(join(feuer, name), time, time);
 	}
 	expect(exportSongs(songs).warnings).toEqual([]);
-	rmSync(join(feuer, "Bass_120bpm.wav"));
+	for (const name of ["Drums_120bpm old.wav", "Bass_120bpm.wav"]) rmSync(join(feuer, name));
 	const missing = tell("source_missing_copy_plays", { song: "Feuer", file: "Bass_120bpm.wav" });
 	expect(exportSongs(songs).warnings).toEqual([missing]);
 });

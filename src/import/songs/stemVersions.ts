@@ -8,7 +8,7 @@ const SAME_LENGTH_SHARE = 0.97;
 /** A new mix of the whole song can be faster, or lack a chorus. */
 const SAME_SONG_SHARE = 0.5;
 /** "Playback L", "Playback 2" and "Backing" may each be a part of the song. */
-const PART = /(?<![\p{L}\p{N}])(?:\d+|\p{L}|left|right|links|rechts|backing)(?![\p{L}\p{N}])(?=[^/]*$)/iu;
+const PART = /(?<![\p{L}\p{N}])(?:\d+|\p{L}|left|right|links|rechts|backing)(?![\p{L}\p{N}])/iu;
 /** What whole songs are called, the best first. */
 const WHOLE_ROLES = ["Backing Track", "MidHighs", "Master"];
 const DRAFT = /demo|rough|refer|original/i;
@@ -57,7 +57,7 @@ export function nameOtherMixes(stems: readonly StemFile[]): void {
 	const isSong = (stem: StemFile) =>
 		(isWholeMix(stem) || (areSongs && stem.isRoleGuessed && stem.durationSeconds === undefined)) &&
 		areAsLong(stem, playback, SAME_SONG_SHARE) &&
-		!PART.test(stem.path);
+		!PART.test(fileNameOf(stem.path));
 	if (!music.every(isSong)) return;
 	if (playback.role === "Master") playback.role = "Backing Track";
 	for (const mix of others) Object.assign(mix, { role: "Master", isRoleGuessed: false });

@@ -10,7 +10,7 @@ const AGE = "(?:old|neu|new|final|copy|[ck]opi[ae])";
  */
 const MARKS = [
 	"v\\d+(?:\\.\\d+)?(?![\\p{L}\\p{N}])",
-	`${AGE}(?:[\\s_-]?(?:mix|stems|\\d+))*(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
+	`${AGE}(?:[\\s_-]?(?:mix|stems|\\d))*(?=(?:[\\s_().v\\d-]|${AGE})*(?:$|[/\\\\]))`,
 	"(?<=\\()\\d+(?=\\)$)",
 ];
 const VERSION = new RegExp(`[\\s_/\\\\(-]+(?:${MARKS.join("|")})\\)?`, "giu");
@@ -20,11 +20,11 @@ const DATE = /[\s_/\\(-]+(?:20\d\d([-_.]?)[01]\d\1[0-3]\d|[0-3]?\d\.[01]?\d\.(?:
 const DAY = /[\s_/\\(-]+[0-3]?\d\.[01]\d\.?(?!\d)\)?/g;
 /**
  * Other words for "old", wherever they stand. What is not to be used counts as lying in a folder "old". But "Vocals Backup"
- * sings.
+ * and "Chor Backup" sing.
  */
 const OLD: readonly [RegExp, string][] = [
 	[/(?<=\/)(?:copy|[ck]opi[ae]) (?:of|von|de|di) ([^/]*)/gi, "$1 old"],
-	[/[\s_-]+bak(?=$|\/)|(?<![\s_/-]vo\p{L}*[\s_-]*)[\s_/-]+backup$/giu, " old"],
+	[/[\s_-]+bak(?=$|\/)|(?<![\s_/-](?:vo|bg?v|gesang|lead|cho)\p{L}*[\s_-]*)[\s_/-]+backup$/giu, " old"],
 	// "Drums (conflicted copy 2024-03-02)"
 	[/\s*\([^/()]*[ck]onfli[^/()]*\)/gi, " old"],
 	[/\/([^/]*?)[\s_([-]*(?<!\p{L})(?:do[\s_]not[\s_]use|unused)(?!\p{L})[\s_)\]/-]*/giu, "/old/$1"],
@@ -121,13 +121,15 @@ function partOf(place: string, places: readonly string[]): string {
 }
 
 /** "Vox V1 v2" is the first verse again, and "Gtr (2) FINAL" the second guitar. */
-function withoutMarks(name: string): string {
-	return name.replace(VERSION, (mark) => (/V\d|\((?!1\))\d/.test(mark) ? mark : ""));
+function withoutMarks(name: string, lasting = /V\d|\((?!1\))\d/): string {
+	return name.replace(VERSION, (mark) => (lasting.test(mark) ? mark : ""));
 }
 
-/** "Drums" of "Drums v2", "Drums (1)" and "Drums 30.12" */
+/** "Drums" of "Drums v2", "Drums (1)" and "Drums 30.12", but "Drums old" takes nobody's place. */
 export function nameOfVersions(name: string): string {
-	return withoutMarks(name).replace(DATE, "").replace(DAY, "");
+	return withoutMarks(name, /V\d|\((?!1\))\d|[Oo][Ll][Dd]/)
+		.replace(DATE, "")
+		.replace(DAY, "");
 }
 
 /** "Home neu" and "Home FINAL 2" are "home". */

@@ -89,7 +89,11 @@ test.each([
 	["takes of one day", "Bass, Gtr_20240302_1, Gtr_20240302_2", "Bass, Gtr_20240302_1, Gtr_20240302_2"],
 	["what is not to be used", "Bass, Home_Bass_DO NOT USE, UNUSED Synth, Drums, Drums_bak", "Bass, Drums"],
 	["a folder of that", "Bass, Drums, _OLD/Drums 2024-03-09, _OLD/Synth", "Bass, Drums"],
-	["a backing voice", "Drums, Vocals, Vocals Backup", "Drums, Vocals Backup, Vocals"],
+	[
+		"backing voices",
+		"Drums, Vocals, Vocals Backup, Chor, Chor Backup",
+		"Chor Backup, Chor, Drums, Vocals Backup, Vocals",
+	],
 	["mixes", "Home Demo, Home Master, Home Mix, Vox", "Home Master, Vox"],
 	["two sides", "Playback A, Playback B, Vox", "Playback A, Playback B, Vox"],
 	[

@@ -54,6 +54,14 @@ test.each(["Drums, Bass", "Drums, Bass, Vox"])(
 	},
 );
 
+test("a second verse silences no mix, also if that came from elsewhere", () => {
+	const song = createSetlistSong({ name: "Home", stems: readStems("Show", "Drums, Bass") });
+	const mix = readStems("Tim", "Drums, Bass");
+	const verse = readStems("Show/Home/Verse 2", "Drums, Bass");
+	for (const stems of [mix, verse]) addToMix(song, stems);
+	expect(stemsInMix(song)).toEqual([...mix, ...verse]);
+});
+
 test.each([
 	["First v2, Tim, First", "Drums, Bass"],
 	["First v2, First new", "Drums, Bass"],

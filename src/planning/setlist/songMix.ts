@@ -9,6 +9,7 @@ import {
 	findSilentVersions,
 	findVersions,
 } from "../../import/songs/stemVersions.ts";
+import type { StemPair } from "../../import/songs/versionMarks.ts";
 import { roleInShow } from "./roleInShow.ts";
 import type { SetlistSong, SetlistStem } from "./setlistSong.ts";
 import { musicStems } from "./songsToAnalyse.ts";
@@ -68,12 +69,15 @@ export function addToMix(song: SetlistSong, stems: readonly SetlistStem[]): Setl
 	const old = findOldVersions(song.stems);
 	const spare = findSilentVersions(song.stems);
 	song.stems.push(...stems);
-	// What is silent already silences nothing, and who has let "Drums" sound beside "Drums v2" keeps both. A mix may come
-	// in two parts, and only both together tell that it is one.
-	const versions = findVersions(song.stems.filter((stem) => !spare.has(stem))).filter(
-		({ older, newer }) => stems.includes(newer) || !old.has(older),
+	// Who has let "Drums" sound beside "Drums v2" keeps both. A mix may come in two parts, and only both together tell that
+	// it is one.
+	const isOpen = ({ older, newer }: StemPair<SetlistStem>) => stems.includes(newer) || !old.has(older);
+	const versions = findVersions(song.stems.filter((stem) => !spare.has(stem))).filter(isOpen);
+	// What is silent already silences nothing, but it tells that "Home/Verse 2" is more of "Home", whose last mix lies
+	// elsewhere.
+	const replacements = findVersions(song.stems).filter(
+		(pair) => pair.isSure && isOpen(pair) && !spare.has(pair.older) && !spare.has(pair.newer),
 	);
-	const replacements = versions.filter(({ isSure }) => isSure);
 	const heirs = versions.filter(({ newer, isSuccessor }) => isSuccessor && stems.includes(newer));
 	// Who sings live wants no singer in the new mix either. Who has muted all that it replaces has made room for it.
 	const hasRoom = (replacements.length > 0 ? replacements : versions).every(({ older }) => older.muted);
