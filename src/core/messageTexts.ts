@@ -262,16 +262,16 @@ export const MESSAGE_TEXTS = {
 		en: "After the count-in, only the click is heard at first. If that already counts the band in, set the count-in to 0 bars.",
 	},
 	not_counted_in: {
-		de: "Die Musik beginnt nach ein oder zwei Takten Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
-		en: "The music begins after a bar or two of silence, and nothing leads the band there. Switch on “Generate click track”.",
+		de: "Die Musik beginnt erst nach einer Stille, und nichts führt die Band dorthin. „Click-Track generieren“ einschalten.",
+		en: "The music begins after some silence, and nothing leads the band there. Switch on “Generate click track”.",
 	},
 	counted_in_at_other_tempo: {
 		de: "Der Vorzähler läuft mit {bpm} BPM, der Click des Songs beginnt aber mit {heard} BPM. {heard} BPM eintragen. Wechselt der Click später das Tempo, folgen ihm Cues und Sektionen von selbst.",
 		en: "The count-in plays at {bpm} BPM, but the song's own click begins at {heard} BPM. Enter {heard} BPM. Where the click changes its tempo later, cues and sections follow it by themselves.",
 	},
 	first_bar_guessed: {
-		de: "Vorzähler und Takte beginnen vielleicht an der falschen Stelle. Reinhören und, falls es nicht stimmt, den Song neu analysieren oder alle Dateien ab einem Taktstrich neu exportieren.",
-		en: "Count-in and bars may begin in the wrong place. Listen to it and, if it is wrong, re-analyze the song or export all files again from a bar line.",
+		de: "Vorzähler und Takte beginnen vielleicht an der falschen Stelle. Reinhören und, falls es nicht stimmt, den Song neu analysieren. Hilft das nicht, alle Dateien ab einem Taktstrich neu exportieren.",
+		en: "Count-in and bars may begin in the wrong place. Listen to it and, if it is wrong, re-analyze the song. If that does not help, export all files again from a bar line.",
 	},
 	bars_at_other_tempo: {
 		de: "Vorzähler, Cues und Sektionen laufen mit {bpm} BPM, die Musik mit {heard} BPM, in Vierteln gezählt. {heard} BPM eintragen.",

@@ -1011,8 +1011,19 @@ test.each([
 	],
 	[
 		"dances that were cut to one length",
-		"Ballet Waltz 90, Ballet Tango 90, Ballet Rumba 90",
-		["Ballet Rumba: Ballet Rumba", "Ballet Tango: Ballet Tango", "Ballet Waltz: Ballet Waltz"],
+		"Ballet Waltz 90, Ballet Tango 90, Ballet Rumba Playback 90",
+		["Ballet Rumba: Ballet Rumba Playback", "Ballet Tango: Ballet Tango", "Ballet Waltz: Ballet Waltz"],
+	],
+	[
+		"songs whose numbers and act stand before the stem",
+		`01 The Lanterns Drums Home 200, 01 The Lanterns Bass Home 200, 01 The Lanterns Vox Home 200,
+		02 The Lanterns Drums Sky 180, 02 The Lanterns Bass Sky 180, 02 The Lanterns Vox Sky 180, Sea/Drums 220,
+		Sea/Bass 220`,
+		[
+			"Home: 01 The Lanterns Bass Home, 01 The Lanterns Drums Home, 01 The Lanterns Vox Home",
+			"Sky: 02 The Lanterns Bass Sky, 02 The Lanterns Drums Sky, 02 The Lanterns Vox Sky",
+			"Sea: Sea/Bass, Sea/Drums",
+		],
 	],
 	[
 		"the timecode of each song",

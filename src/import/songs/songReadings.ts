@@ -46,8 +46,10 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	const areCounted = [...numbers.keys()].filter(Boolean).length * 2 <= stems.length - uncounted;
 	if (!areCounted || numbers.size < 2) return whole.songs;
 	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
+	// Only side by side, "01 Ann Ode Drums Home" and "02 Ann Ode Drums Sky" tell the act from the title.
+	const isSurer = whole.cost <= parts.cost && whole.songs.length === parts.songs.length;
 	// "04. Adlibs", "04. Vox", "05. Drums" and "05. Bass" are two songs, though one would cost less.
-	return (parts.cost <= whole.cost + 2 ? parts : whole).songs;
+	return (parts.cost <= whole.cost + 2 && !isSurer ? parts : whole).songs;
 }
 
 /** Among songs called "Home - Drums", another may come as "Drums - Sky", "Bass - Sky" and "Keys - Sky". */

@@ -101,10 +101,12 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const weighLength = compareLengths(stems);
 	const areTitled = !isSongFolder || music.every(hasTitle);
 	const areManyOdd = instruments.length === 0 && !areTitled && stems.length > MOST_ODD_STEMS;
-	// "Ballet Waltz", "Ballet Tango" and "Ballet Rumba" were cut to one length for dancers.
-	const nameNothing = music.every(({ label }) => !label.isNamed && label.oddWords > 0);
+	// "Ballet Waltz", "Ballet Tango" and "Ballet Rumba Playback" were cut to one length for dancers.
+	const nameNoStem = music.every(
+		({ label }) => label.oddWords > 0 && (!label.isNamed || label.kind === "whole"),
+	);
 	const areStemsByLength =
-		areTitled && instruments.length === 0 && !nameNothing && stems.length > 2 && areEquallyLong(stems);
+		areTitled && instruments.length === 0 && !nameNoStem && stems.length > 2 && areEquallyLong(stems);
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
 	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
