@@ -83,7 +83,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const isOnlyFolder = isSongFolder && !names.trustsFolders;
 	const files = readCandidates(places, names, isOnlyFolder);
 	const music = files.filter(({ label }) => !label.isTechnical);
-	const instruments = music.filter(({ label }) => namesRole(label) && label.kind !== "whole");
+	const instruments = music.filter(isInstrument);
 	const hasClick = files.some(({ label }) => label.isTechnical && namesRole(label));
 	// "Click Home" leads "Track Home", but "Count On Me" does not lead "Take On Me".
 	const isLed = !isBehind || music.some(({ label }) => namesRole(label));
@@ -97,27 +97,18 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	// "Drums Kick", "Drums Snare" and "Drums Loop" may be stems of a song called "Drums".
 	const known = isOnlyFolder && shared > 0 ? 0 : instruments.length - doubtful;
 	const trust = Math.max(0, known) / Math.max(1, music.length);
-	const stems = music.map(({ stem }) => stem);
-	const weighLength = compareLengths(stems);
-	const areTitled = !isSongFolder || music.every(hasTitle);
-	const areManyOdd = instruments.length === 0 && !areTitled && stems.length > MOST_ODD_STEMS;
-	// "Ballet Waltz", "Ballet Tango" and "Ballet Rumba Playback" were cut to one length for dancers.
-	const nameNoStem = music.every(
-		({ label }) => label.oddWords > 0 && (!label.isNamed || label.kind === "whole"),
-	);
-	const areStemsByLength =
-		areTitled && instruments.length === 0 && !nameNoStem && stems.length > 2 && areEquallyLong(stems);
+	const weighLength = judgeLengths(music, !isSongFolder || music.every(hasTitle));
 	const isInBracket = ({ stem, rest }: Place) => isInBrackets(stem, [[...rest]]);
 	const areInBrackets = files.filter(isInBracket).length * 2 > files.length;
 	// "Intro Drums" and "Verse Drums" may be sections of the song "Home".
-	const areSections = isNamedSongFolder && areEquallyLong(stems);
+	const areSections = isNamedSongFolder && areEquallyLong(music.map(({ stem }) => stem));
 	const doubled = new Set(isBehind || areSections ? [] : findDoubled(files, isSongFolder, shared));
 	// "Pad in C" and "Pad in D"
 	const inKeys = groupBy(files, ({ key }) => key);
 	const isInOtherKey = (file: Candidate) =>
 		isSongFolder && new Set(inKeys.get(file.key)?.map(({ stem }) => keyIn(stem.name))).size > 1;
 	const weigh = (file: Candidate) => {
-		const { key, label, rest, stem } = file;
+		const { key, label, rest } = file;
 		if (isVersion(file) || isInOtherKey(file)) return Infinity;
 		const again = doubled.has(file) ? COST.doubled : 0;
 		if (label.isTechnical) return again + (namesRole(label) ? 0 : COST.oddName);
@@ -127,9 +118,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 			(names.uses.get(key) ?? 0) > 1 && (!holdsWhole || label.isNamed || VERSION_MARK.test(key))
 				? COST.usual
 				: 0;
-		const together = areStemsByLength && label.oddWords > 0 ? COST.allEquallyLong : 0;
-		const length = areManyOdd && label.oddWords > 0 ? Math.max(0, weighLength(stem)) : weighLength(stem);
-		const sum = weighName(file, music) + length + together + usual + COST.amongInstruments * trust;
+		const sum = weighName(file, music) + weighLength(file) + usual + COST.amongInstruments * trust;
 		return again + Math.max(0, sum + bracket);
 	};
 	return {
@@ -200,16 +189,38 @@ function findDoubled(files: readonly Candidate[], isSongFolder: boolean, shared:
 	return files.filter((file) => endsOf(file).some((name) => (uses.get(name)?.length ?? 0) > 1));
 }
 
-function weighName({ key, rest, label }: Candidate, music: readonly Candidate[]): number {
+function isInstrument({ label }: Candidate): boolean {
+	return namesRole(label) && label.kind !== "whole";
+}
+
+function weighName(file: Candidate, music: readonly Candidate[]): number {
+	const { key, rest, label } = file;
 	if (key === "" || CHANNEL_SIDES.includes(key)) return 0;
 	if (label.oddWords > 0) {
 		const player = namesRole(labelOfWords(rest.slice(0, 1))) ? COST.player : 0;
 		return COST.oddName + COST.oddWord * (label.oddWords - 1) + player;
 	}
-	if (namesRole(label) && label.kind !== "whole") return COST.instrument;
+	if (isInstrument(file)) return COST.instrument;
 	// "Home Playback" beside "Home Mix"
 	const isOnly = music.filter((other) => other.label.role === label.role).length === 1;
 	return label.isNamed && isOnly ? 0 : COST.counted;
+}
+
+/** The stems of one song are equally long, but so are pieces that were cut for dancers. */
+function judgeLengths(music: readonly Candidate[], areTitled: boolean): (file: Candidate) => number {
+	const stems = music.map(({ stem }) => stem);
+	const weigh = compareLengths(stems);
+	if (music.some(isInstrument)) return ({ stem }) => weigh(stem);
+	const areDances = !areTitled && stems.length > MOST_ODD_STEMS;
+	// "Ballet Waltz", "Ballet Tango" and "Ballet Rumba Playback" were cut to one length, too.
+	const nameStem = ({ label }: Candidate) =>
+		label.oddWords === 0 || (label.isNamed && label.kind !== "whole");
+	const areStems = areTitled && stems.length > 2 && music.some(nameStem) && areEquallyLong(stems);
+	return ({ stem, label }) => {
+		const cost = weigh(stem);
+		if (label.oddWords === 0) return cost;
+		return areDances ? Math.max(0, cost) : cost + (areStems ? COST.allEquallyLong : 0);
+	};
 }
 
 function compareLengths(stems: readonly Stem[]): (stem: Stem) => number {
