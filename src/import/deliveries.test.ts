@@ -1011,8 +1011,22 @@ test.each([
 	],
 	[
 		"dances that were cut to one length",
-		"Ballet Waltz 90, Ballet Tango 90, Ballet Rumba Playback 90",
-		["Ballet Rumba: Ballet Rumba Playback", "Ballet Tango: Ballet Tango", "Ballet Waltz: Ballet Waltz"],
+		"Ballet Waltz 90, Ballet Drum Battle 90, Ballet Rumba Playback 90",
+		[
+			"Ballet Drum Battle: Ballet Drum Battle",
+			"Ballet Rumba: Ballet Rumba Playback",
+			"Ballet Waltz: Ballet Waltz",
+		],
+	],
+	[
+		"a title that repeats another",
+		"Holy Drums 200, Holy Bass 200, Holy Holy Drums 240, Holy Holy Bass 240",
+		["Holy: Holy Bass, Holy Drums", "Holy Holy: Holy Holy Bass, Holy Holy Drums"],
+	],
+	[
+		"show cues, one of them with stems",
+		"Cue 5 180, Cue 7 Drums 200, Cue 7 Bass 200",
+		["Cue 5: Cue 5", "Unknown Song: Cue 7 Bass, Cue 7 Drums"],
 	],
 	[
 		"songs whose numbers and act stand before the stem",

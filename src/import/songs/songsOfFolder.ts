@@ -87,7 +87,8 @@ function nameAfterSong(stem: Stem, common: ReadonlySet<string>): void {
 	const place = placeTitle(stem, stem.from, stem.to);
 	const own = place.rest.filter(({ key }) => !common.has(key));
 	const { isNamed, isTechnical } = labelOfWords(place.rest);
-	const tellsStem = hasWord(own.filter(({ key }) => !joinsNext(key))) && !isTechnical;
+	const tellsStem =
+		labelOfWords(own).isNamed || (hasWord(own.filter(({ key }) => !joinsNext(key))) && !isTechnical);
 	const words = [...titleOf(place), ...(tellsStem || !isNamed ? own : place.rest)];
 	Object.assign(stem, { name: { ...stem.name, words }, start: 0, from: 0, to: stem.to - stem.from });
 }

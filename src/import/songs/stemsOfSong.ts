@@ -12,7 +12,7 @@ import { hasWord, keyIn, type NameWord } from "./nameWords.ts";
 import { isInBrackets } from "./songTitles.ts";
 import { areEquallyLong, groupByLength, lengthOf, type Stem } from "./stem.ts";
 import { type Label, labelOfWords, mayNameVersion, namesRole } from "./stemLabels.ts";
-import type { Place } from "./titlePlaces.ts";
+import { type Place, titleOf } from "./titlePlaces.ts";
 
 /** How the files are named that may be one song. */
 export interface SongNames extends ImportNames {
@@ -143,7 +143,9 @@ function readCandidates(places: readonly Place[], names: SongNames, isOnlyFolder
 		((names.isSongFolder && places.some(hasTitle)) || isEverywhere(key)) &&
 		(!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
 	return places.map((place) => {
-		const own = place.rest.filter((word, index) => !isNoise(word, index));
+		// "Holy Drums" and "Holy Holy Drums" are two songs.
+		const isOfTitle = ({ key }: NameWord) => titleOf(place).some((word) => word.key === key);
+		const own = place.rest.filter((word, index) => isOfTitle(word) || !isNoise(word, index));
 		// "BV 1" and "BV 2" are backing vocals, though all names say so.
 		const named = place.rest.filter((word) => own.includes(word) || wordKind(word.key) === "role");
 		const rest = [hasWord(own) ? own : named, place.rest].find(({ length }) => length > 0) ?? [];
@@ -212,10 +214,11 @@ function judgeLengths(music: readonly Candidate[], areTitled: boolean): (file: C
 	const weigh = compareLengths(stems);
 	if (music.some(isInstrument)) return ({ stem }) => weigh(stem);
 	const areDances = !areTitled && stems.length > MOST_ODD_STEMS;
-	// "Ballet Waltz", "Ballet Tango" and "Ballet Rumba Playback" were cut to one length, too.
-	const nameStem = ({ label }: Candidate) =>
-		label.oddWords === 0 || (label.isNamed && label.kind !== "whole");
-	const areStems = areTitled && stems.length > 2 && music.some(nameStem) && areEquallyLong(stems);
+	// "Ballet Waltz", "Ballet Drum Battle" and "Ballet Tango Playback" were cut to one length, too.
+	const nameStems =
+		music.some(({ label, rest }) => label.oddWords === 0 && hasWord(rest)) ||
+		music.every(({ label }) => label.isNamed && label.kind !== "whole");
+	const areStems = areTitled && stems.length > 2 && nameStems && areEquallyLong(stems);
 	return ({ stem, label }) => {
 		const cost = weigh(stem);
 		if (label.oddWords === 0) return cost;
