@@ -47,7 +47,7 @@ export function readFolder(stems: readonly Stem[], names: ImportNames, holdsSong
 	if (!areCounted || numbers.size < 2) return whole.songs;
 	const parts = join([...numbers].map(([number, part]) => readPart(part, number !== "")));
 	// Only side by side, "01 Ann Ode Drums Home" and "02 Ann Ode Drums Sky" tell the act from the title.
-	const isSurer = whole.cost <= parts.cost && whole.songs.length === parts.songs.length;
+	const isSurer = uncounted === 0 && whole.cost <= parts.cost && whole.songs.length === parts.songs.length;
 	// "04. Adlibs", "04. Vox", "05. Drums" and "05. Bass" are two songs, though one would cost less.
 	return (parts.cost <= whole.cost + 2 && !isSurer ? parts : whole).songs;
 }
