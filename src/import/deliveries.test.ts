@@ -986,6 +986,11 @@ test.each([
 		["Home: Bass/Home, Drums/Home", "Sky: Bass/Sky, Drums/Sky"],
 	],
 	[
+		"playbacks, and vocals that are called after who sings them",
+		"Playback/Home 200, Playback/Sky 180, Vocals/Home Anna 201, Vocals/Sky Anna 181",
+		["Home: Playback/Home, Vocals/Home Anna", "Sky: Playback/Sky, Vocals/Sky Anna"],
+	],
+	[
 		"a whole mix that is longer than its stems",
 		"Stems/Home - Drums 200, Stems/Home - Bass 200, Stems/Home - Keys 200, Mixes/Home 203",
 		["Home: Stems/Home - Bass, Stems/Home - Drums, Stems/Home - Keys"],
@@ -1011,11 +1016,12 @@ test.each([
 	],
 	[
 		"dances that were cut to one length",
-		"Ballet Waltz 90, Ballet Drum Battle 90, Ballet Rumba Playback 90",
+		"Ballet Waltz 90, Ballet Drum Battle 90, Ballet Rumba Playback 90, Ballet Intro 90",
 		[
-			"Ballet Drum Battle: Ballet Drum Battle",
-			"Ballet Rumba: Ballet Rumba Playback",
-			"Ballet Waltz: Ballet Waltz",
+			"Drum Battle: Ballet Drum Battle",
+			"Intro: Ballet Intro",
+			"Rumba: Ballet Rumba Playback",
+			"Waltz: Ballet Waltz",
 		],
 	],
 	[

@@ -95,7 +95,7 @@ const FACTS: readonly { kind: Fact["kind"]; pattern: RegExp }[] = [
 	fact("recording", raw`(?:(?:19|20)\d\d|2\d)([-.\s]?)[01]\d\1[0-3]\d(?:[-_\s]\d{4,6})?|\d{6}[-_\s]\d{4,6}`),
 	fact("recording", raw`[0-3]?\d\.[01]?\d\.(?:20)?\d\d`),
 	// "Timecode_01-00-00-00", but "Timecode_2027" names the year or the song, like the stems beside it.
-	fact("recording", raw`(?<=(?:ltc|smpte|timecode)${GAPS})(?!(?:19|20)\d\d(?!-?\d))[\d-]{4,}`),
+	fact("recording", raw`(?<=(?:ltc|smpte|timecode)${GAPS})(?!(?:19|20)\d\d(?!-?\d))\d[\d-]{3,}`),
 	fact(
 		"recording",
 		raw`(?:(?:(?:16|24|32)(?:b|[\s-]?bit)|[489]\d(?:[.,]\d)?[\s-]?k(?:hz)?|4\d\d[\s-]?hz)${GAPS})+`,

@@ -87,8 +87,11 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 	const hasClick = files.some(({ label }) => label.isTechnical && namesRole(label));
 	// "Click Home" leads "Track Home", but "Count On Me" does not lead "Take On Me".
 	const isLed = !isBehind || music.some(({ label }) => namesRole(label));
-	// Without any instrument, "Home" is the whole song and "Home (in C)" is another, also where "Sky (in C)" is one.
-	const holdsWhole = instruments.length === 0 && music.some(({ key }) => key === "");
+	// Without any instrument, "Home" is the whole song and "Home (in C)" is another, also where "Sky (in C)" is one. But
+	// "Vocals/Home Anna" belongs to "Playback/Home".
+	const wholes = instruments.length === 0 ? music.filter(({ key }) => key === "") : [];
+	const isBesideWhole = ({ stem }: Place) =>
+		wholes.some((whole) => whole.stem.folder.sortedBy === stem.folder.sortedBy);
 	const isNamedSongFolder = isSongFolder && !bringTitle(places, music, names);
 	const isAmongSongFolders = isNamedSongFolder && names.trustsFolders && names.isAmongStems;
 	// "Guitar Man" and "Piano Man" are two songs, and so may be "Strings" and "Harmony" in one folder.
@@ -115,7 +118,7 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 		const mayBeSong = label.oddWords > 0 || mayNameVersion(rest);
 		const bracket = mayBeSong && isInBracket(file) !== areInBrackets ? COST.bracket : 0;
 		const usual =
-			(names.uses.get(key) ?? 0) > 1 && (!holdsWhole || label.isNamed || VERSION_MARK.test(key))
+			(names.uses.get(key) ?? 0) > 1 && (!isBesideWhole(file) || label.isNamed || VERSION_MARK.test(key))
 				? COST.usual
 				: 0;
 		const sum = weighName(file, music) + weighLength(file) + usual + COST.amongInstruments * trust;
@@ -214,10 +217,12 @@ function judgeLengths(music: readonly Candidate[], areTitled: boolean): (file: C
 	const weigh = compareLengths(stems);
 	if (music.some(isInstrument)) return ({ stem }) => weigh(stem);
 	const areDances = !areTitled && stems.length > MOST_ODD_STEMS;
-	// "Ballet Waltz", "Ballet Drum Battle" and "Ballet Tango Playback" were cut to one length, too.
+	// "Ballet Waltz", "Ballet Intro" and "Ballet Drum Battle" were cut to one length, too.
 	const nameStems =
-		music.some(({ label, rest }) => label.oddWords === 0 && hasWord(rest)) ||
-		music.every(({ label }) => label.isNamed && label.kind !== "whole");
+		music.some(({ label }) => namesRole(label)) ||
+		music.every(({ label, rest }) =>
+			label.isNamed ? label.kind !== "whole" : label.oddWords === 0 && hasWord(rest),
+		);
 	const areStems = areTitled && stems.length > 2 && nameStems && areEquallyLong(stems);
 	return ({ stem, label }) => {
 		const cost = weigh(stem);
