@@ -151,7 +151,8 @@ function readCandidates(places: readonly Place[], names: SongNames, isOnlyFolder
 		const own = place.rest.filter((word, index) => isOfTitle(word) || !isNoise(word, index));
 		// "BV 1" and "BV 2" are backing vocals, though all names say so.
 		const named = place.rest.filter((word) => own.includes(word) || wordKind(word.key) === "role");
-		const rest = [hasWord(own) ? own : named, place.rest].find(({ length }) => length > 0) ?? [];
+		const isClear = names.isBehind || hasWord(own);
+		const rest = [isClear ? own : named, place.rest].find(({ length }) => length > 0) ?? [];
 		return { ...place, rest, key: keyOf(place.rest), label: labelOfWords(rest) };
 	});
 }
