@@ -936,9 +936,9 @@ test.each([
 	],
 	[
 		"a whole mix from Live, and the record beside the stems",
-		`Home Main 200, Home Drums 200, Home Bass 200, Home Keys 200,
+		`Home Main 200, Home Drums 200, Home Bass 200, Home BGV 200,
 		Sky/Ann Ode - Sky 180, Sky/Drums 180, Sky/Bass 180, Sky/Keys 180`,
-		["Home: Home Bass, Home Drums, Home Keys", "Sky: Sky/Bass, Sky/Drums, Sky/Keys"],
+		["Home: Home Bass, Home BGV, Home Drums", "Sky: Sky/Bass, Sky/Drums, Sky/Keys"],
 	],
 	[
 		"a lead vocal that is called like Live's whole mix",

@@ -96,12 +96,17 @@ function ignoreCopies(stems: readonly NamedStem[]): void {
 	}
 }
 
-/** Live calls a song's whole mix "Main". It may be the lead vocal if there is no other, and a choir or no band. */
+/**
+ * Live calls the whole mix of "Home" "Home Main". It may be the lead vocal if there is no other, and no band, or if it is
+ * called nothing but "Main" beside its choir.
+ */
 function nameMainMix(stems: readonly StemModel[]): void {
 	const voices = stems.filter((stem) => stem.detectedRole === "Main Vocals");
 	const mains = voices.filter((stem) => stem.confidenceReason === MAIN_ALONE);
 	const roles = new Set(stems.map((stem) => stem.detectedRole));
-	if (mains.length === voices.length && (!isBand(roles) || roles.has("Backing Vocals"))) return;
+	const isAlone = ({ originalFileName }: StemModel) => /^main$/i.test(withoutExtension(originalFileName));
+	const isOfChoir = roles.has("Backing Vocals") && mains.every(isAlone);
+	if (mains.length === voices.length && (!isBand(roles) || isOfChoir)) return;
 	for (const stem of mains) setRole(stem, "Master");
 }
 
