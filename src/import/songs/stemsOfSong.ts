@@ -137,14 +137,14 @@ export function weighStems(places: readonly Place[], names: SongNames): Costs {
 /** Reads what each file is called besides the title, without what nearly all names say: "Home Drums master". */
 function readCandidates(places: readonly Place[], names: SongNames, isOnlyFolder: boolean): Candidate[] {
 	// Beside "Ann Ode - Home Drums" and "Ann Ode - Home Bass", "Ann Ode - Sky" shows that "Home" is a title.
-	const isEverywhere = (key: string) =>
-		places.every(({ stem }) => stem.name.words.some((word) => word.key === key));
-	// In the only folder of an import, what all say may be the title: "1999 Drums", but not "Drums 2027".
+	const everywhere = [...names.common].filter((key) =>
+		places.every(({ stem }) => stem.name.words.some((word) => word.key === key)),
+	);
 	// In the folder "Home", "Home Vox" shows that "Ann Ode Drums" and "Ann Ode Bass" name the band.
+	const mayBeNoise = new Set(names.isSongFolder && places.some(hasTitle) ? names.common : everywhere);
+	// In the only folder of an import, what all say may be the title: "1999 Drums", but not "Drums 2027".
 	const isNoise = ({ key }: NameWord, index: number) =>
-		names.common.has(key) &&
-		((names.isSongFolder && places.some(hasTitle)) || isEverywhere(key)) &&
-		(!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
+		mayBeNoise.has(key) && (!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
 	return places.map((place) => {
 		// "Holy Drums" and "Holy Holy Drums" are two songs.
 		const isOfTitle = ({ key }: NameWord) => titleOf(place).some((word) => word.key === key);
