@@ -198,7 +198,7 @@ export function lettersAreKeys(names: readonly { name: NameWords; words: readonl
 	const letters = new Set(names.map(({ words }) => lastLetterOf(words)?.key));
 	const count = "abcdefgh".slice(0, letters.size).split("");
 	return others.length > 0
-		? others.every(({ name }) => name.facts.some(({ kind }) => kind === "key"))
+		? others.every(({ name }) => keyIn(name))
 		: letters.size > 2 && count.some((letter) => !letters.has(letter));
 }
 

@@ -35,7 +35,10 @@ export function isPlaybackWord(word: NameWord | undefined): boolean {
 	return namesRole(label) && label.kind === "whole";
 }
 
-/** "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own, but "Karaoke Version" is none. */
+/**
+ * "Home (Acoustic)", "Home (Acoustic) Playback" and "Home Piano Version" are songs of their own, but "Karaoke Version" is
+ * none.
+ */
 export function mayNameVersion(words: readonly NameWord[]): boolean {
 	const own = words.filter((word) => !isPlaybackWord(word));
 	const isOther = own.at(-1)?.key === "version" && !isPlaybackWord(words.at(-2));

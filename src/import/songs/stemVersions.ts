@@ -121,6 +121,7 @@ export function findVersions<Stem extends StemFile>(stems: readonly Stem[]): Ver
 			const isSure = replaced.has(pair);
 			const isSuccessor = successions.has(pair);
 			const ownPart = isMix && !pair.isNamesake ? pair.older : pair.newer;
+			// Three mixes make thousands of pairs, which are asked for at every key: copies would take four times as long.
 			return isSure || isDoubtful(pair) ? Object.assign(pair, { isSure, isSuccessor, ownPart }) : [];
 		});
 	});

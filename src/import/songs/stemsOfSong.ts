@@ -146,13 +146,14 @@ function readCandidates(places: readonly Place[], names: SongNames, isOnlyFolder
 	const isNoise = ({ key }: NameWord, index: number) =>
 		mayBeNoise.has(key) && (!isOnlyFolder || (index > 0 && /^\d{4}$/.test(key)));
 	return places.map((place) => {
+		const title = titleOf(place).map(({ key }) => key);
 		// "Holy Drums" and "Holy Holy Drums" are two songs.
-		const isOfTitle = ({ key }: NameWord) => titleOf(place).some((word) => word.key === key);
-		const own = place.rest.filter((word, index) => isOfTitle(word) || !isNoise(word, index));
-		// "BV 1" and "BV 2" are backing vocals, though all names say so.
-		const named = place.rest.filter((word) => own.includes(word) || wordKind(word.key) === "role");
+		const own = place.rest.filter((word, index) => title.includes(word.key) || !isNoise(word, index));
 		const isClear = names.isBehind || hasWord(own);
-		const rest = [isClear ? own : named, place.rest].find(({ length }) => length > 0) ?? [];
+		// "BV 1" and "BV 2" are backing vocals, though all names say so.
+		const isTold = (word: NameWord) => own.includes(word) || wordKind(word.key) === "role";
+		const told = isClear ? own : place.rest.filter(isTold);
+		const rest = told.length > 0 ? told : place.rest;
 		return { ...place, rest, key: keyOf(place.rest), label: labelOfWords(rest) };
 	});
 }
